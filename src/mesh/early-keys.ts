@@ -1,26 +1,37 @@
 import { isTyping, keysOf } from "../core/platform/keys.ts";
 import { drop } from "../core/platform/page-events.ts";
+import { topDialog } from "../core/platform/top-layer.ts";
 
-/** What may be a tool's own key. All others, such as Escape or F5, are never held back. */
-const TOOL_KEY = /^(.|delete|backspace)$/;
+/** What may be a tool's own key, change the model or open another one. Others, such as Escape or F5, are never held back. */
+const TOOL_KEY = /^(.|enter|tab|delete|backspace|mod\+(shift\+)?[zyd])$/;
 
-/** Opens a tool. A key that is pressed before it is there is meant for it, and reaches it then. */
-export async function withEarlyKeys(open: () => Promise<void>): Promise<void> {
-  const early: KeyboardEvent[] = [];
-  const keep = (event: KeyboardEvent) => {
-    if (isTyping(event) || !TOOL_KEY.test(keysOf(event))) return;
-    drop(event);
-    early.push(event);
-  };
-  window.addEventListener("keydown", keep, { capture: true });
-  try {
-    await open();
-  } finally {
-    // The tool takes the focus first, and keys that are pressed meanwhile wait for their turn.
-    setTimeout(() => {
-      window.removeEventListener("keydown", keep, { capture: true });
-      for (const key of early)
+/**
+ * The returned function opens a tool. A key that is pressed before the tool is there is meant for it, and reaches it then;
+ * when it can't open, the key does nothing. Called before the workspace follows its own keys, which would come first.
+ */
+export function followEarlyKeys(): (open: () => Promise<void>) => Promise<void> {
+  let opening = 0;
+  let early: KeyboardEvent[] = [];
+  window.addEventListener(
+    "keydown",
+    (event) => {
+      if (!opening || topDialog() || isTyping(event) || !TOOL_KEY.test(keysOf(event))) return;
+      drop(event);
+      early.push(event);
+    },
+    { capture: true },
+  );
+  return async (open) => {
+    opening++;
+    try {
+      await open();
+    } finally {
+      opening--;
+      const keys = early;
+      early = [];
+      // By now the tool has taken the focus.
+      for (const key of topDialog() ? keys : [])
         (document.activeElement ?? document.body).dispatchEvent(new KeyboardEvent(key.type, key));
-    });
-  }
+    }
+  };
 }

@@ -3,11 +3,12 @@ import { attempt } from "../core/platform/attempt.ts";
 import type { Session } from "../core/session/session.ts";
 import type { InProject } from "../core/store/workbench.ts";
 import type { ModellingTools } from "../editor/tools-interface.ts";
-import { withEarlyKeys } from "./early-keys.ts";
+import { followEarlyKeys } from "./early-keys.ts";
 
 type MeshTools = Pick<ModellingTools, "setupSculpt" | "setupMeshEdit" | "buildShellMeshBody">;
 
 export function createMeshTools({ loadWith, projectId, saved }: Pick<Session, "loadWith"> & InProject): MeshTools {
+  const withEarlyKeys = followEarlyKeys();
   const build = loadWith([], () => import("./build/shell-body.ts"));
   return {
     setupSculpt(host) {

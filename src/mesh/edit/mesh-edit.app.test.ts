@@ -109,6 +109,24 @@ test("the selection is dragged, along one axis if wanted, and Escape leaves ever
   await expect(sizes(page).nth(1)).toHaveText(height ?? "");
 });
 
+test("keys that are pressed before the editor is there reach it, and not the model behind", async ({ page }) => {
+  let arrive = () => {};
+  const arrival = new Promise<void>((resolve) => {
+    arrive = resolve;
+  });
+  await page.route("**/mesh-edit-*.js", (route) => arrival.then(() => route.continue()));
+  await page.reload();
+  await makeProject(page, "Síť");
+  await add(page);
+  await page.locator("#mesh-edit-open").click();
+  for (const key of ["a", "s", "2", "Enter", "a", "Control+z", "Control+Shift+z"]) await page.keyboard.press(key);
+  await expect(page.locator("#objects .name")).toHaveCount(1);
+  arrive();
+  await page.locator("#mesh-edit-apply").click();
+  await chooseInMenu(page, "Zobrazit", "Kóty rozměrů");
+  await expect(sizes(page)).toHaveText(["80 mm", "80 mm", "80 mm"]);
+});
+
 test("work that wasn't applied outlives the page, for each part", async ({ page }) => {
   await openCube(page);
   const info = page.locator("#mesh-edit-info");
