@@ -10,25 +10,25 @@ const TOOL_KEY = /^(.|enter|tab|delete|backspace|mod\+(shift\+)?[zyd])$/;
  * when it can't open, the key does nothing. Called before the workspace follows its own keys, which would come first.
  */
 export function followEarlyKeys(): (open: () => Promise<void>) => Promise<void> {
-  let opening = 0;
-  let early: KeyboardEvent[] = [];
-  window.addEventListener(
-    "keydown",
-    (event) => {
-      if (!opening || topDialog() || isTyping(event) || !TOOL_KEY.test(keysOf(event))) return;
-      drop(event);
-      early.push(event);
-    },
-    { capture: true },
-  );
+  let early: KeyboardEvent[] | undefined;
+  const keep = (event: KeyboardEvent) => {
+    if (!early || topDialog() || isTyping(event) || !TOOL_KEY.test(keysOf(event))) return;
+    drop(event);
+    early.push(event);
+  };
+  window.addEventListener("keydown", keep, { capture: true });
+  // Whoever goes on elsewhere no longer waits for a tool that may never arrive.
+  const goOn = ({ detail }: MouseEvent) => {
+    if (detail < 2) early = undefined;
+  };
+  window.addEventListener("mousedown", goOn, { capture: true });
   return async (open) => {
-    opening++;
+    const keys: KeyboardEvent[] = [];
+    early = keys;
     try {
       await open();
     } finally {
-      opening--;
-      const keys = early;
-      early = [];
+      if (early === keys) early = undefined;
       // By now the tool has taken the focus.
       for (const key of topDialog() ? keys : [])
         (document.activeElement ?? document.body).dispatchEvent(new KeyboardEvent(key.type, key));
