@@ -25,7 +25,10 @@ export function setupPreview(startWriting: () => void) {
     const pressed = fields().indexOf(document.elementFromPoint(x, y) as HTMLElement);
     startWriting();
     // Its text is at another place now, and some lines were drawn anew.
-    fields()[pressed]?.focus();
+    const field = fields()[pressed];
+    field?.focus();
+    // Whoever comes into a number means a new one.
+    if (field instanceof HTMLInputElement && field.type === "number") field.select();
   });
   frame.addEventListener("keydown", (event) => {
     if (!isPreview || (event.key !== "Enter" && event.key !== " ")) return;

@@ -4,9 +4,14 @@ test("an invoice is written on its paper, and printed as it stands there", async
   await goTo(page, "settings");
   await page.locator("[data-settings-tab=quotes]").click();
   await page.getByRole("button", { name: "Faktura / Vyúčtování" }).click();
-  await page.locator("#studio-frame").press("Enter");
-
   const sheet = page.locator("#studio-sheet");
+  const count = sheet.getByLabel("Počet");
+  // The preview itself takes the press.
+  await count.click({ force: true });
+  await page.keyboard.type("3");
+  await expect(count).toHaveValue("3");
+  await count.fill("1");
+
   await sheet.getByLabel("Název tvé dílny / jméno").fill("Dílna U Vrtačky");
   await expect(sheet.getByLabel("Název dílny / firmy")).toHaveValue("Dílna U Vrtačky");
   await sheet.getByPlaceholder("Číslo dokladu").fill("FA-2026-015");
