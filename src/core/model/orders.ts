@@ -24,9 +24,12 @@ export type OrderState = {
   readonly [Field in "status" | "statusAt" | "documents" | "cost" | "agreed"]?: QuoteRecord[Field] | undefined;
 };
 
-/** What the order costs, in hundredths. Credit notes lower it; the next invoice for the whole order says it anew. */
+/**
+ * What the order costs, in hundredths. Credit notes lower it, but whoever gives back more owes nobody a price; the next invoice
+ * for the whole order says it anew.
+ */
 export const totalOf = (order: OrderState): number =>
-  (order.agreed?.total ?? (order.cost?.total || 0)) - creditOf(order.documents);
+  Math.max(0, (order.agreed?.total ?? (order.cost?.total || 0)) - creditOf(order.documents));
 
 /** What has come for it, in all. "Zaplaceno" says that this is what it costs; otherwise only what somebody has said counts. */
 export function cameOf(order: OrderState): number {
