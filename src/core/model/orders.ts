@@ -88,6 +88,8 @@ export function withJoinedMoney(joined: QuoteRecord, { common, later, earlier }:
 
 function joinedMoney({ documents = [] }: QuoteRecord, { common = {}, later, earlier }: Sides<OrderState>): number {
   const [before, one, other] = [cameOf(common), cameOf(later), cameOf(earlier)];
+  // Both may have heard that the same money hasn't come after all.
+  if (Math.max(one, other) <= before) return Math.min(one, other);
   const all = one + other - before;
   if (one === before || other === before) return all;
   // Both may have heard of the same deposit, and who has heard of all the money counts every deposit in.

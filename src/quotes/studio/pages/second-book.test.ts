@@ -131,3 +131,10 @@ test("whatever two devices do with an order, it asks for what it costs without w
     expect(computeDocTotals(last).depositAmt, `seed ${seed}`).toBe(book.costs - book.came);
   }
 });
+
+test("money that hasn't come after all, as two devices say, is missing once", () => {
+  const order: QuoteRecord = { id: 1, createdAt: "", cost: { used: 1, total: 32_500 } } as QuoteRecord;
+  const common = withStatus(order, "paid", 1000);
+  const [later, earlier] = [withStatus(common, "printing", 3000), withStatus(common, "approved", 2000)];
+  expect(cameOf(joinByKind("s:quotes:1", { common, later, earlier }).value as QuoteRecord)).toBe(0);
+});
