@@ -33,8 +33,7 @@ export function bevelEdges(mesh: PolyMesh, edgeKeys: Iterable<EdgeKey>, width: n
   let next: PolyMesh;
   try {
     next = bevelled(mesh, keys, width);
-  } catch (error) {
-    if (!(error instanceof Refusal)) throw error;
+  } catch {
     // Where a flat side lies in pieces, a piece may be too small for what the side has room for.
     next = bevelled(withWholeSides(mesh, keys), keys, width);
   }

@@ -38,7 +38,8 @@ export function cameOf(order: OrderState): number {
   // An earlier version left an order paid when its price rose; what had come stands on the invoice.
   const isRaised = agreed && agreed.at > statusAt;
   const noted = isRaised && documents.findLast(({ bills }) => bills === "order")?.taken;
-  return Math.min(noted || Number.MAX_VALUE, totalOf(order));
+  const total = totalOf(order);
+  return noted ? Math.min(noted, total) : total;
 }
 
 const saidIn = (documents: OrderState["documents"] = []): number =>

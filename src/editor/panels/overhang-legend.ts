@@ -47,9 +47,9 @@ export function createOverhangLegend(needsSupports: NeedsSupports) {
 }
 
 function item(color: string, text: string): HTMLElement {
-  const words = document.createElement("span");
   const dot = document.createElement("i");
   dot.className = `ov-dot ${color}`;
+  const words = document.createElement("span");
   words.append(dot, text);
   return words;
 }
