@@ -113,7 +113,14 @@ function benchOf(root: HTMLElement): Workbench<Kept> {
   const asItIs = (kept: Kept) => kept;
   // Nobody is asked for the sake of what is only on offer.
   const isAskedAbout = ({ typed, until }: Kept) => until > Date.now() && isMuch(typed);
-  const bench = benches.get(root) ?? createWorkbench({ pack: asItIs, unpack: asItIs, isMuch: isAskedAbout });
+  const json = {
+    from: ({ typed, until }: Kept) => ({ typed: [...typed], until }),
+    to(stored: unknown): Kept {
+      const { typed, until } = stored as { typed: [string, Entry][]; until: number };
+      return { typed: new Map(typed), until };
+    },
+  };
+  const bench = benches.get(root) ?? createWorkbench({ pack: asItIs, unpack: asItIs, isMuch: isAskedAbout, json });
   benches.set(root, bench);
   return bench;
 }

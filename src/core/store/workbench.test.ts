@@ -181,3 +181,41 @@ test("a page that goes away sends its last entry although the one before is stil
   expect(put).toHaveBeenCalledTimes(2);
   await keepUnfinished();
 });
+
+test("what a page was still telling the store when it went away is known to the next one", async () => {
+  const texts = new Map<string, string>();
+  vi.stubGlobal("localStorage", {
+    get length() {
+      return texts.size;
+    },
+    key: (at: number) => [...texts.keys()][at],
+    getItem: (name: string) => texts.get(name) ?? null,
+    setItem: (name: string, text: string) => texts.set(name, text),
+    removeItem: (name: string) => texts.delete(name),
+  });
+  const json = { from: (words: string) => [words], to: (stored: unknown) => (stored as string[])[0]! };
+  const open = () => createWorkbench({ ...asItIs, json });
+  const lost = { ...cube, id: "lost" };
+  /** The store doesn't answer that page any more. */
+  async function goAway(last: "put" | "delete") {
+    const asked = vi.spyOn(IDBObjectStore.prototype, last).mockReturnValue(new Promise(() => {}) as never);
+    void keepUnfinished();
+    await vi.waitFor(() => expect(asked).toHaveBeenCalled());
+    asked.mockRestore();
+    held.clear();
+  }
+  const typing = open();
+  typing.begin(lost, () => "a nose");
+  await goAway("put");
+  const sending = open();
+  expect(await sending.take(lost)).toBe("a nose");
+  sending.begin(lost, () => "a nose and ears");
+  await goAway("put");
+  const next = open();
+  expect(await next.take(lost)).toBe("a nose and ears");
+  next.begin(lost, () => "a nose and ears");
+  next.end();
+  await goAway("delete");
+  expect(await open().take(lost)).toBeUndefined();
+  expect(texts.size).toBe(0);
+});

@@ -5,6 +5,7 @@
  */
 import { takeLock } from "../platform/held-lock.ts";
 import { holdsUnfinished } from "../platform/unfinished.ts";
+import { crossOut, jotDown, jotted, slipsOf } from "./jotted-work.ts";
 import { allKeptWork, expectWork, forgetWork, keepWork, keptWork, type Place } from "./unfinished-work.ts";
 
 /** What is worked on. */
@@ -30,6 +31,8 @@ interface Packing<Work, Packed> {
   isMuch?(work: Work): boolean;
   /** Says that there is work on the piece as it was before. */
   outdated?(): void;
+  /** For work so small that it is jotted down before the store has it. */
+  readonly json?: { from(packed: Packed): unknown; to(json: unknown): Packed };
 }
 
 interface Row<Packed> {
@@ -45,6 +48,10 @@ interface Placed extends Piece {
 
 interface Begun<Work> extends Placed {
   place: Place;
+  /** Where it is jotted down. */
+  readonly slip: Place;
+  /** Does so; undefined once the store has answered. */
+  jot?: (() => void) | undefined;
   /** Undefined as long as nothing is done. */
   read: () => Work | undefined;
   /** It has its place for good. */
@@ -64,7 +71,8 @@ const isAt = ({ place }: Placed, other?: Placed) => lockOf(place) === (other && 
 
 export type Workbench<Work> = ReturnType<typeof createWorkbench<Work, unknown>>;
 
-export function createWorkbench<Work, Packed>({ pack, unpack, isMuch = () => true, outdated }: Packing<Work, Packed>) {
+export function createWorkbench<Work, Packed>(packing: Packing<Work, Packed>) {
+  const { pack, unpack, isMuch = () => true, outdated, json } = packing;
   let inHand: Begun<Work> | undefined;
   /** By the names of the locks, what lets go of them. */
   const held = new Map<string, () => void>();
@@ -115,6 +123,7 @@ export function createWorkbench<Work, Packed>({ pack, unpack, isMuch = () => tru
     if (isFree && (await hold(first.place))) piece.place = first.place;
     else await hold(piece.place);
     piece.isSettled = true;
+    piece.jot?.();
   }
 
   /** In turn with the writing: another window finds the work as it was left. */
@@ -124,8 +133,26 @@ export function createWorkbench<Work, Packed>({ pack, unpack, isMuch = () => tru
     held.clear();
   }
 
+  /** What the store was still to be told by a page that has gone away. */
+  async function bringIn({ project, id }: Piece): Promise<void> {
+    for (const slip of json ? slipsOf(project, id) : []) {
+      const place = jotted(slip)?.place;
+      const release = place && (await takeLock(lockOf(place)));
+      // A page that was still there has told it by now.
+      const left = release && jotted(slip);
+      if (left) {
+        const { at, row, others } = left;
+        if (row) await keepWork(left.place, { ...row, at, packed: json?.to(row.packed) }, ...others);
+        else await forgetWork(left.place, ...others);
+        crossOut(slip);
+      }
+      release?.();
+    }
+  }
+
   /** What no other window has in hand: this one's `own` first, then what fits the piece, and of that what was left last. */
   async function pickUp(piece: Piece, own?: Placed): Promise<(Placed & Row<Packed>) | undefined> {
+    await bringIn(piece).catch(() => {});
     const works = await allKeptWork(piece.project, piece.id);
     const rows = works.map(({ place, work }) => ({ ...piece, ...(work as Row<Packed>), place }));
     const fits = ({ shape }: Piece) => Number(shape === piece.shape);
@@ -142,12 +169,18 @@ export function createWorkbench<Work, Packed>({ pack, unpack, isMuch = () => tru
     // Nothing new is no reason to give up what fits another shape.
     const before = takenUp.filter((each) => isSame(each, piece) && (work !== undefined || each.shape === shape));
     if (work === undefined && !isStored && !before.length) return;
-    const row: Row<Packed> | undefined = work && { at: Date.now(), shape, packed: pack(work) };
+    const at = Date.now();
+    const row: Row<Packed> | undefined = work && { at, shape, packed: pack(work) };
     piece.isStored = false;
-    const writeRow = () => {
-      const others = before.map(({ place }) => place);
-      return row ? keepWork(piece.place, row, ...others) : forgetWork(piece.place, ...others);
+    // Places may still change until it is written.
+    const others = () => before.map(({ place }) => place);
+    const jot = () => {
+      const shown = row && json && { shape, packed: json.from(row.packed) };
+      if (json) jotDown(piece.slip, { at, row: shown, place: piece.place, others: others() });
     };
+    piece.jot = jot;
+    jot();
+    const writeRow = () => (row ? keepWork(piece.place, row, ...others()) : forgetWork(piece.place, ...others()));
     if (await (piece.isSettled ? writeAtOnce : write)(writeRow)) {
       piece.isStored = row !== undefined;
       takenUp = takenUp.filter((each) => !before.includes(each));
@@ -155,6 +188,9 @@ export function createWorkbench<Work, Packed>({ pack, unpack, isMuch = () => tru
       piece.isStored = false;
       piece.hasNews = true;
     }
+    if (piece.jot !== jot) return;
+    piece.jot = undefined;
+    crossOut(piece.slip);
   }
 
   async function keep(): Promise<void> {
@@ -202,7 +238,17 @@ export function createWorkbench<Work, Packed>({ pack, unpack, isMuch = () => tru
       if (inHand && isSame(inHand, piece)) takenUp = [...takenUp, inHand];
       const before = takenUp.filter((each) => isSame(each, piece) && each.shape === piece.shape);
       const place: Place = [piece.project, piece.id, crypto.randomUUID()];
-      const next: Begun<Work> = { ...piece, place, read, isSettled: false, isStored: false, hasNews: false };
+      const next: Begun<Work> = {
+        ...piece,
+        place,
+        slip: place,
+        read,
+        isSettled: false,
+        isStored: false,
+        hasNews: false,
+      };
+      // By this other windows know that the page is still there.
+      void hold(place).catch(() => {});
       void write(() => settle(next, before));
       inHand = next;
       const unstored = begun.filter((each) => !each.isStored && !isSame(each, piece) && each.read() !== undefined);
@@ -234,9 +280,16 @@ export function createWorkbench<Work, Packed>({ pack, unpack, isMuch = () => tru
       begun = begun.filter((each) => !ended.includes(each));
       takenUp = takenUp.filter((each) => !ended.includes(each));
       if (inHand && isSame(inHand, piece)) inHand = undefined;
+      const slip: Place = [piece.project, piece.id, crypto.randomUUID()];
+      const jot = () => {
+        const [place, ...others] = ended.map((each) => each.place);
+        if (json && place) jotDown(slip, { at: Date.now(), place, others });
+      };
+      jot();
       void write(async () => {
         await saved;
-        await forgetWork(...ended.map(({ place }) => place));
+        jot();
+        await forgetWork(...ended.map(({ place }) => place)).finally(() => crossOut(slip));
       });
       void write(letGo);
     },
