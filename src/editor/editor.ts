@@ -184,8 +184,6 @@ function fullEditor(stage: Stage, host: EditorHost): FullEditor {
   const viewCube = setupViewCube(lookFrom);
   const printed = () => outputMeshes(bodyMeshes.all());
   const showOverhangs = createOverhangLegend(async (signal) => {
-    // To wait for a part's exact shape would begin again what the person has stopped.
-    if (printed().some(({ userData }) => userData.pending)) return undefined;
     await exact.whenReady(signal);
     return signal.aborted ? undefined : host.needsSupports?.(signal);
   });

@@ -1,3 +1,4 @@
+import type { Page } from "@playwright/test";
 import { add, chooseInMenu, expect, goTo, makeProject, test } from "../../tests/app.ts";
 import { sampleBody } from "../core/model/body-samples.ts";
 import { CAD_ENGINE } from "../core/model/cad-schema.ts";
@@ -104,7 +105,8 @@ test("the plan shows and picks the parts from above, alone or beside the 3D view
   await expect(page.getByLabel("3D", { exact: true })).toBeChecked();
 });
 
-test("a card shows the model, also a part that only the exact kernel can draw", async ({ page }) => {
+/** Only the exact kernel can draw it. */
+async function openExactCube(page: Page): Promise<void> {
   const root = { kind: "primitive", type: "box", size: [40, 40, 40] } as const;
   const part = sampleBody({
     type: "cad",
@@ -120,6 +122,24 @@ test("a card shows the model, also a part that only the exact kernel can draw", 
     buffer: Buffer.from(backup),
   });
   await expect(page.locator("#project-title")).toHaveText("Kostka");
+}
+
+test("the overhang view judges an exact part once its shape is there", async ({ page }) => {
+  let release = () => {};
+  const held = new Promise<void>((resolve) => {
+    release = resolve;
+  });
+  await page.route("**/*.wasm", (route) => held.then(() => route.continue()));
+  await openExactCube(page);
+  await chooseInMenu(page, "Zobrazit", "Analýza převisů");
+  const legend = page.locator("#overhang-legend");
+  await expect(legend).toContainText("Čekám na přesný tvar…");
+  release();
+  await expect(legend).toContainText("Bez podpor ✓");
+});
+
+test("a card shows the model, also a part that only the exact kernel can draw", async ({ page }) => {
+  await openExactCube(page);
   await page.getByRole("button", { name: "← Projekty" }).click();
   const picture = page.locator(".project-card img");
   await expect(picture).toBeVisible({ timeout: 30_000 });

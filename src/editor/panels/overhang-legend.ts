@@ -14,9 +14,11 @@ export function createOverhangLegend(needsSupports: NeedsSupports) {
   const verdict = document.createElement("b");
   const judging = kept<AbortController>((outdated) => outdated.abort());
 
-  function judge(): AbortController {
+  function judge(isComplete: boolean): AbortController {
     const own = new AbortController();
-    verdict.textContent = "Kontroluji podpory…";
+    verdict.textContent = isComplete ? "Kontroluji podpory…" : "Čekám na přesný tvar…";
+    // To wait for the shape would begin again what the person has stopped.
+    if (!isComplete) return own;
     setTimeout(async () => {
       const needs = own.signal.aborted ? undefined : await needsSupports(own.signal);
       if (own.signal.aborted) return;
@@ -34,7 +36,8 @@ export function createOverhangLegend(needsSupports: NeedsSupports) {
     }
     // A part whose exact shape arrives is another one, too, and a printer for resin needs other supports.
     const parts = printed.flatMap(({ userData: { body, pending } }) => [body, pending]);
-    judging([loadActivePrinter()?.nozzle, ...parts], judge);
+    const isComplete = !printed.some(({ userData }) => userData.pending);
+    judging([loadActivePrinter()?.nozzle, ...parts], () => judge(isComplete));
     legend.replaceChildren(
       item("ov-crit", `>55° ${summary.criticalPercent} %`),
       " · ",
