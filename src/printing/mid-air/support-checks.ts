@@ -22,6 +22,8 @@ const LONGEST_MS = 120_000;
 /** More would hide the other checks. */
 const MOST_ROWS = 3;
 const FLAT = 0.01;
+/** In mm: from here on `badStarts` names a part that hovers. Importing it would load the slicing of meshes with the app. */
+const HOVERS = 0.2;
 
 type Bed = "of the scene" | "under the model";
 type CheckedEditor = Pick<FullEditor, "printedParts" | "standOnBed">;
@@ -76,7 +78,10 @@ async function foundRows(
     { parts: corners, bed: bed === "of the scene" && !scope ? Math.min(0, under) : under },
     { transfer: corners.map(({ buffer }) => buffer), signal, limit: { ms: LONGEST_MS, text: UNFINISHED } },
   );
-  if (overhangs !== undefined) return [overhangRow(overhangs)];
+  // Files keep this height, and what is said about them would seem to be wrong here.
+  const isLowered = bed === "under the model" && !scope && under > HOVERS;
+  const lowered = isLowered ? [loweredRow(under)] : [];
+  if (overhangs !== undefined) return [...lowered, overhangRow(overhangs)];
   /** Whether a part finds room there, and wouldn't become one with what it hovers over. */
   function hasRoomOnBed(part: number): boolean {
     const place = boxes[part]!.clone()
@@ -85,13 +90,19 @@ async function foundRows(
     return boxes.every((other, i) => parts[i]!.id === parts[part]!.id || !other.intersectsBox(place));
   }
   const sunk = [...parts.keys()].filter((i) => lowest[i]! < -FLAT);
-  return airRows(badStarts, parts, (part) => {
+  const inAir = airRows(badStarts, parts, (part) => {
     // A part that stands on the bed of the scene hangs because another one reaches below it.
     const wrong = Math.abs(lowest[part]!) > FLAT ? [part] : sunk;
     if (!wrong.length || !wrong.every(hasRoomOnBed)) return undefined;
     return () => editor.standOnBed(wrong.map((i) => parts[i]!.id));
   });
+  return [...lowered, ...inAir];
 }
+
+const loweredRow = (height: number): CheckRow => ({
+  level: "ok",
+  text: `Model visí ${czechNumber(height, 1)} mm nad podložkou, v G-code na ní stojí.`,
+});
 
 function overhangRow(found: Overhangs): CheckRow {
   if (found === "none") return { level: "ok", text: "Bez převisů, podpěry nejsou potřeba." };
