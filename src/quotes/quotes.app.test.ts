@@ -141,6 +141,47 @@ test("the same piece that is saved again is another order, and each print counts
   await expect(quotes).toHaveCount(2);
 });
 
+test("a print that is logged in one window isn't logged again by what is open in another", async ({ page }) => {
+  await openCalculator(page);
+  await page.locator("#print-form [name=job]").fill("Víko");
+  await page.locator("#print-form [name=amount]").fill("100");
+  const other = await page.context().newPage();
+  await other.goto("/#stock");
+  await other.locator("[data-print-tab=quotes]").click();
+  const newest = (window: Page) => window.locator("#quotes-list .quote-card").first();
+  const finish = page.getByRole("button", { name: "Zakázka je hotová" });
+  const log = other.getByRole("button", { name: "Uložit záznam tisku" });
+  const prints = page.locator("#print-log-list article");
+  const left = page.locator("#quote-spool-chip");
+  async function openBoth(orders: number) {
+    await page.getByRole("button", { name: "Uložit", exact: true }).click();
+    await expect(other.locator("#quotes-list .quote-card")).toHaveCount(orders);
+    await newest(page).getByLabel("Stav nabídky Víko").selectOption("Hotovo");
+    await newest(other).getByRole("button", { name: "Zapsat tisk" }).click();
+    await expect(log).toBeVisible();
+  }
+
+  await openBoth(1);
+  await log.click();
+  await expect(prints).toHaveCount(1);
+  await finish.click();
+  await expect(page.locator("#toast")).toContainText("mezitím změnila");
+  await expect(page.locator("#finish-dialog")).toContainText("Filament už je ze skladu odečtený");
+  await finish.click();
+  await expect(newest(page).getByLabel("Stav nabídky Víko")).toHaveValue("done");
+  await expect(left).toContainText("90 % na cívce");
+  await expect(prints).toHaveCount(1);
+
+  await openBoth(2);
+  await finish.click();
+  await expect(prints).toHaveCount(2);
+  await log.click();
+  await expect(other.locator("#toast")).toContainText("mezitím změnila");
+  await expect(other.getByLabel("Odečíst % ze zůstatku cívky")).not.toBeChecked();
+  await expect(left).toContainText("80 % na cívce");
+  await expect(prints).toHaveCount(2);
+});
+
 test("of a long list of quotes only the cards near the window have fields, and a changed one keeps the keyboard", async ({
   page,
 }) => {

@@ -12,6 +12,8 @@ import { STOCK_STORES } from "../../core/store/workshop-db.ts";
 import type { PrintStock } from "../../workshop/workshop-interface.ts";
 import { extraCuts, filamentCuts, finishedOrder, type OrderEnd, shareToLog, withoutExtras } from "./finished-order.ts";
 
+const CHANGED = "Zakázka se mezitím změnila. Zkontroluj, co se odečte a zapíše, a potvrď to znovu.";
+
 function loggedText(hasRest: boolean, isSlack: boolean): string {
   if (hasRest) return "Tisk této zakázky už v deníku je. Odečte a zapíše se jen zbytek.";
   return isSlack
@@ -32,14 +34,26 @@ export function setupFinishDialog({
   let order: QuoteRecord | undefined;
   /** The estimate stands in the field at first: nobody has measured that. */
   let isMeasured = false;
+  /** What the dialog says to be left. */
+  let shown = "";
 
   function open(quote: QuoteRecord) {
     order = quote;
-    const filament = filamentCuts(quote, workshop).map(({ spool, grams }) => `${spool.label} ${Math.round(grams)} g`);
-    const extras = extraCuts(quote, loadExtras()).map(({ item, count }) => `${item.name} ${count} ks`);
     byId("finish-title").textContent = `✓ Hotovo: ${quote.job?.job || "zakázka"}`;
     fields.fill({ hours: rounded(quote.job?.hours || 0, 2) || null });
     isMeasured = false;
+    showRest(quote);
+    box.dataset.for = String(quote.id);
+    openDialog(box);
+  }
+
+  const restOf = (...known: Parameters<typeof shareToLog>) =>
+    JSON.stringify([filamentLeft(...known), shareToLog(...known)]);
+
+  function showRest(quote: QuoteRecord) {
+    shown = restOf(quote, workshop);
+    const filament = filamentCuts(quote, workshop).map(({ spool, grams }) => `${spool.label} ${Math.round(grams)} g`);
+    const extras = extraCuts(quote, loadExtras()).map(({ item, count }) => `${item.name} ${count} ks`);
     const share = shareToLog(quote, workshop);
     const left = filamentLeft(quote, workshop);
     const isSlack = left.some((rest) => rest.isSlack);
@@ -56,8 +70,6 @@ export function setupFinishDialog({
     byId("finish-extras").textContent = extras.length
       ? `Ze skladu dalších položek se odečte: ${extras.join(", ")}.`
       : "";
-    box.dataset.for = String(quote.id);
-    openDialog(box);
   }
 
   async function save() {
@@ -73,6 +85,8 @@ export function setupFinishDialog({
     // After a failure the dialog stays open with what was typed.
     await run(async () => {
       const done = await finish(id, end).catch((error: unknown) => {
+        const stored = workshop.quotes.find((quote) => quote.id === id);
+        if (stored && restOf(stored, workshop) !== shown) showRest(stored);
         throw new Refusal(`Dokončení zakázky se nepovedlo: ${sentenceOf(error)}`);
       });
       box.close();
@@ -92,6 +106,8 @@ export function setupFinishDialog({
         prints: await stores.prints.getAll(),
         printers: await stores.printers.getAll(),
       };
+      // Somebody may have logged its print since the dialog was opened.
+      if (restOf(quote, stock) !== shown) throw new Refusal(CHANGED);
       const changes = finishedOrder(quote, stock, end);
       for (const spool of changes.spools) await stores.spools.put(spool);
       if (changes.printer) await stores.printers.put(changes.printer);

@@ -1,6 +1,7 @@
 /** The one way to log a print. */
 
 import { clamped } from "../../core/model/numbers.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import { spoolPct, withUse } from "../../core/model/stock-rules.ts";
 import type { ListedProject } from "../../core/model/types.ts";
 import type { NewRecord, PrintLogRecord, PrintStatus, QuoteRecord } from "../../core/model/workshop-records.ts";
@@ -24,6 +25,8 @@ import {
   sourceGroups,
 } from "./log-sources.ts";
 import { alertsAfter, gramsTaken } from "./logged-print.ts";
+
+const CHANGED = "Zakázka se mezitím změnila jinde. Je tohle další tisk? Zkontroluj údaje a ulož ho znovu.";
 
 /** What the form begins with. */
 export interface LogStart {
@@ -50,6 +53,8 @@ export function setupLogDialog(
   let quoteId: number | undefined;
   /** That order has taken what its good prints need. */
   let isTaken = false;
+  /** What was known of it when the form was filled. */
+  let known: Pick<Workshop, "quotes" | "prints">;
   let onSaved: LogStart["onSaved"];
 
   fields.onChange("spool", showPct);
@@ -68,6 +73,7 @@ export function setupLogDialog(
     showImportStatus("");
     const { spools, printers } = workshop;
     showSources(sourceGroups(workshop, await loadFinishedProjects(listProjects)));
+    known = { quotes: workshop.quotes, prints: workshop.prints };
     const spoolEntries = spools.map((spool) => option(`${spool.label} · ${spoolPct(spool)} %`, spool.id));
     fill("spool", "— Bez přiřazené cívky —", spoolEntries);
     fill(
@@ -166,7 +172,7 @@ export function setupLogDialog(
     // After a failure the dialog stays open with what was typed.
     await run(async () => {
       const print = enteredPrint();
-      await store(print, { isWanted: fields.isChecked("deduct"), grams });
+      await store(print, { isWanted: fields.isChecked("deduct"), grams }).catch(showOrder);
       dialog("log-dialog").close();
       if (print.spoolId !== null) workshop.select(print.spoolId);
       onSaved?.();
@@ -175,9 +181,28 @@ export function setupLogDialog(
     });
   }
 
+  /** After a failure the form follows what has become of the order. */
+  function showOrder(error: unknown) {
+    known = { quotes: workshop.quotes, prints: workshop.prints };
+    const order = known.quotes.find(({ id }) => id === quoteId);
+    isTaken = order !== undefined && quoteEntry(order, workshop).isTaken === true;
+    showResult();
+    throw error;
+  }
+
+  /** Grows with each good print of the order that is logged, and with its end. */
+  const progressIn = ({ quotes, prints }: typeof known) =>
+    prints.filter((print) => print.quoteId === quoteId && print.status === "ok").length +
+    quotes.filter(({ id, finished }) => id === quoteId && finished).length;
+
   /** The entry and the filament belong together: a second try must not take the filament twice. */
   const store = (print: NewRecord<PrintLogRecord>, deduction: Parameters<typeof gramsTaken>[2]) =>
-    workshop.change(["spools", "prints"], async ({ spools, prints }) => {
+    workshop.change(["spools", "prints", "quotes"], async ({ spools, prints, quotes }) => {
+      const order = quoteId !== undefined && print.status === "ok" && (await quotes.get(quoteId));
+      // It may be the very print that somebody has logged elsewhere since the form was filled.
+      if (order && progressIn({ quotes: [order], prints: await prints.getAll() }) > progressIn(known)) {
+        throw new Refusal(CHANGED);
+      }
       const spool = print.spoolId === null ? undefined : await spools.get(print.spoolId);
       const taken = gramsTaken(print.pct, spool, deduction);
       const by = await prints.add({ ...print, grams: taken, isDeducted: taken > 0 });
