@@ -86,7 +86,7 @@ export function setupFinishDialog({
     await run(async () => {
       const done = await finish(id, end).catch((error: unknown) => {
         const stored = workshop.quotes.find((quote) => quote.id === id);
-        if (stored && restOf(stored, workshop) !== shown) showRest(stored);
+        if (stored && !stored.finished && restOf(stored, workshop) !== shown) showRest(stored);
         throw new Refusal(`Dokončení zakázky se nepovedlo: ${sentenceOf(error)}`);
       });
       box.close();

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { filamentLeft } from "../../core/model/orders.ts";
 import type { PrinterRecord, PrintLogRecord, QuoteRecord, SpoolRecord } from "../../core/model/workshop-records.ts";
-import { extraCuts, finishedOrder, type OrderEnd, withoutExtras } from "./finished-order.ts";
+import { extraCuts, finishedOrder, type OrderEnd, shareToLog, withoutExtras } from "./finished-order.ts";
 
 const spool: SpoolRecord = { id: 7, label: "PLA · Černá", material: "PLA", net: 800, left: 500, priceCents: 40_000 };
 const printer = { id: 3, name: "Dílna 250", timeFactor: 1 } as PrinterRecord;
@@ -57,6 +57,15 @@ test("what the log says to be taken isn't taken again, nor logged, whichever ver
   expect(ended({ ...logged, spoolId: 9, grams: 30 }), "from another spool").toEqual([10, 0.75]);
   expect(ended({ ...logged, status: "fail" }, { ...logged, quoteId: 2 }, { ...logged, isDeducted: false })[0]).toBe(40);
   expect(ended({ ...logged, grams: 50 })[0]).toBeUndefined();
+});
+
+test("an order of which nothing is logged is logged whole, and one that is logged isn't, whatever it weighs", () => {
+  const order = { ...quote, cost: { used: 37.02, total: 9097 } };
+  const print = (isDeducted: boolean) =>
+    ({ quoteId: 1, status: "ok", isDeducted, spoolId: 7, grams: isDeducted ? 18.5 : 0 }) as PrintLogRecord;
+  const share = (...prints: PrintLogRecord[]) => shareToLog(order, { ...stock, prints });
+  expect([share(), share(print(false)), share(print(true), print(false))]).toEqual([1, 0, 0]);
+  expect(share(print(true))).toBeCloseTo(1 / 2);
 });
 
 test.each([

@@ -45,10 +45,11 @@ export const filamentCuts = (quote: QuoteRecord, stock: Stock): FilamentCut[] =>
 
 /** The share of the order that its end adds to the log: all of it, or what no print in there has taken yet. */
 export function shareToLog(quote: QuoteRecord, stock: Stock): number {
+  const logged = stock.prints.filter(({ quoteId, status }) => quoteId === quote.id && status === "ok");
+  if (!logged.length) return 1;
   const left = filamentLeft(quote, stock).reduce((sum, { grams }) => sum + grams, 0);
-  const share = quote.cost?.used > 0 ? Math.min(1, left / quote.cost.used) : 1;
-  const isLogged = stock.prints.some(({ quoteId, status }) => quoteId === quote.id && status === "ok");
-  return isLogged && share === 1 ? 0 : share;
+  // Where a print took no filament off the stock, what is left there doesn't tell what is left to print.
+  return quote.cost?.used > 0 && logged.every(({ isDeducted }) => isDeducted) ? Math.min(1, left / quote.cost.used) : 0;
 }
 
 /** The bought pieces that the order has used, as far as somebody counts them. */
