@@ -64,8 +64,7 @@ test("an order of which nothing is logged is logged whole, and one that is logge
   const print = (isDeducted: boolean) =>
     ({ quoteId: 1, status: "ok", isDeducted, spoolId: 7, grams: isDeducted ? 18.5 : 0 }) as PrintLogRecord;
   const share = (...prints: PrintLogRecord[]) => shareToLog(order, { ...stock, prints });
-  expect([share(), share(print(false)), share(print(true), print(false))]).toEqual([1, 0, 0]);
-  expect(share(print(true))).toBeCloseTo(1 / 2);
+  expect([share(), share(print(true)), share(print(false)), share(print(true), print(false))]).toEqual([1, 0.5, 0, 0]);
 });
 
 test.each([

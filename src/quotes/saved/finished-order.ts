@@ -45,11 +45,14 @@ export const filamentCuts = (quote: QuoteRecord, stock: Stock): FilamentCut[] =>
 
 /** The share of the order that its end adds to the log: all of it, or what no print in there has taken yet. */
 export function shareToLog(quote: QuoteRecord, stock: Stock): number {
+  const left = (prints: Stock["prints"]) =>
+    filamentLeft(quote, { ...stock, prints }).reduce((sum, { grams }) => sum + grams, 0);
+  const planned = left([]);
+  const share = planned > 0 ? left(stock.prints) / planned : 1;
   const logged = stock.prints.filter(({ quoteId, status }) => quoteId === quote.id && status === "ok");
-  if (!logged.length) return 1;
-  const left = filamentLeft(quote, stock).reduce((sum, { grams }) => sum + grams, 0);
   // Where a print took no filament off the stock, what is left there doesn't tell what is left to print.
-  return quote.cost?.used > 0 && logged.every(({ isDeducted }) => isDeducted) ? Math.min(1, left / quote.cost.used) : 0;
+  const isUntold = share === 1 || logged.some(({ isDeducted }) => !isDeducted);
+  return logged.length && isUntold ? 0 : share;
 }
 
 /** The bought pieces that the order has used, as far as somebody counts them. */
