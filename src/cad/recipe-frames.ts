@@ -65,7 +65,8 @@ export const measuresDown = ({ normal }: FaceReference): boolean => faceBasis(no
 /**
  * What `draw` makes of a part and one of its faces, with offsets that run to the right and up as one looks at the face. Where
  * `faceBasis` leads the opposite way, they are stored so. Where it leads elsewhere, the part is turned for it until the face
- * looks to the front, and then back: that takes two more of the steps that may be nested.
+ * looks to the front, or to the back if it looks down, and is turned back then: that takes two more of the steps that may be
+ * nested. Between sketches on opposite sides these turns cancel out.
  */
 export function drawnAsSeen(
   part: RecipeNode,
@@ -76,10 +77,12 @@ export function drawnAsSeen(
   const upwards = dot(faceBasis(face.normal).v, seen[1]);
   if (upwards > 1 - 1e-9 && !measuresDown(face)) return draw(part, face);
   if (upwards < 1e-9 - 1 && measuresDown(face)) return upsideDown(draw(part, face));
-  const turn = (place: Vec3) => within(seen, place);
+  const isBehind = face.normal[1] < 0;
+  const frame: Frame = isBehind ? [scaled(seen[0], -1), seen[1], scaled(seen[2], -1)] : seen;
+  const turn = (place: Vec3) => within(frame, place);
   const there = { center: turn(face.center), normal: turn(face.normal), middle: turn(face.middle) };
-  const turnedPart = draw(turnedBy(part, turn), there);
-  return turnedBy(turnedPart, (place) => outOf(seen, place));
+  const step = draw(turnedBy(part, turn), there);
+  return turnedBy(isBehind ? upsideDown(step) : step, (place) => outOf(frame, place));
 }
 
 /** The same sketch after half a turn about the middle of its face. */

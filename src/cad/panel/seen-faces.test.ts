@@ -7,7 +7,7 @@ import { historySteps, withValues } from "../history/history-steps.ts";
 import { isSeenReversed, readNumber } from "../history/typed-numbers.ts";
 import { analyzeRecipe } from "../kernel/recipe-analyze.ts";
 import { loadKernel } from "../kernel/sample-kernel.ts";
-import { drawnAsSeen, faceBasis, isNear, middleOffset, seenFace } from "../recipe-frames.ts";
+import { drawnAsSeen, faceBasis, isNear, mergedMoves, middleOffset, seenFace } from "../recipe-frames.ts";
 import { box } from "../recipe-samples.ts";
 
 const oc = await loadKernel();
@@ -72,3 +72,19 @@ test("on the sides of an upright part a text reads upright, and is a single one 
     expect(isNear(add(scaled(u, x), scaled(v, y)), add(scaled(right, 4), scaled(up, 9)))).toBe(true);
   }
 });
+
+test.each<[Vec3]>([[[-1, 3, 0]], [[2, 1, 0]], [[1, 2, 3]]])(
+  "sketches on opposite sides that look to %j and away from it need no turn of the part between them",
+  (direction) => {
+    const sides = [1, -1, 1].map((sign) => unit(scaled(direction, sign)));
+    const root = sides.reduce<RecipeNode>((part, normal) => {
+      const face = { center: scaled(normal, 25), normal, middle: scaled(normal, 25) };
+      return drawnAsSeen(part, face, seenFace(normal, { rot: NOWHERE }), (source, there) => {
+        const sizes = { width: 12, depth: 4, height: 3, u: 7, v: 5 };
+        return { kind: "feature", mode: "cut", profile: "rectangle", source, face: there, ...sizes };
+      });
+    }, block);
+    const feature = (source: object) => ({ kind: "feature", source });
+    expect(mergedMoves(root)).toMatchObject({ kind: "transform", source: feature(feature(feature({}))) });
+  },
+);
