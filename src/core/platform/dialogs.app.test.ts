@@ -155,6 +155,11 @@ test("a field takes what fits its range, with its own unit, and the arrow keys g
   await gap.fill("0.2");
   await gap.press("ArrowUp");
   await expect(gap).toHaveValue("0.21");
+  // The menu of a right click keeps the release to itself, and what is pasted from there is as fine as anything typed.
+  await gap.hover();
+  await page.mouse.down({ button: "right" });
+  await gap.fill("0.215");
+  expect(await gap.evaluate((field: HTMLInputElement) => field.validity.valid)).toBe(true);
 });
 
 test("beside a phone's keyboard no field of the quote lies under the buttons", async ({ openDevice }) => {

@@ -131,10 +131,11 @@ export function setupNumberFields(): void {
   });
   early("wheel", (_, { field }) => isNumberField(field) && leaveToPage(field));
   early("click", markOnFirstClick);
-  const press = ({ target, shiftKey }: PointerEvent) => {
+  const press = ({ target, shiftKey, pointerType, button }: PointerEvent) => {
     // A press on digits that are still marked would be about to drag them away, and not to draw over some.
     if (isOfNumbers(target) && !shiftKey) getSelection()?.removeAllRanges();
-    if (isNumberField(target)) {
+    // Only a mouse has the little arrows, and the menu of its other button would keep the release to itself.
+    if (isNumberField(target) && pointerType === "mouse" && button === 0) {
       stepFinely(target, (act) => window.addEventListener("pointerup", act, { capture: true, once: true }));
     }
   };
