@@ -96,7 +96,7 @@ export function saidDeposit(workshop: Workshop, order: QuoteRecord) {
 }
 
 /** Notes how much had come by each paper, in all; undefined when the device refuses to keep it. */
-export const sayPaid = (workshop: Workshop, id: number, ...said: readonly { number: string; paid: number }[]) =>
+const sayPaid = (workshop: Workshop, id: number, ...said: readonly { number: string; paid: number }[]) =>
   run(() =>
     workshop.update("quotes", id, (stored) =>
       said.reduce((order, { number, paid }) => withCame(order, paid, number), stored),

@@ -1,22 +1,16 @@
 /** What is open about the document on the desk: it stands above the sheet, and is asked before the paper leaves the house. */
 import { cents, currency } from "../../core/model/money.ts";
-import { cameOf, openDeposits, totalOf } from "../../core/model/orders.ts";
+import { cameOf, openDeposits, totalOf, withCame } from "../../core/model/orders.ts";
 import type { Paper } from "../../core/model/papers.ts";
 import type { QuoteRecord } from "../../core/model/workshop-records.ts";
 import { trelmoAsk, trelmoChoose } from "../../core/platform/dialogs.ts";
 import { button } from "../../core/platform/elements.ts";
+import { run } from "../../core/platform/work-queue.ts";
 import { givenNumbers } from "../../core/store/given-numbers.ts";
 import type { Workshop } from "../../workshop/workshop-interface.ts";
-import {
-  ANSWERED,
-  depositQuestion,
-  type PaperQuestion,
-  saidDeposit,
-  sayPaid,
-  showNote,
-} from "../documents/paper-questions.ts";
+import { ANSWERED, depositQuestion, type PaperQuestion, saidDeposit, showNote } from "../documents/paper-questions.ts";
 import type { Drafts } from "./drafts.ts";
-import { isFirstOffer, otherInvoice } from "./pages/from-quote.ts";
+import { isFirstOffer, otherInvoice, withTaken } from "./pages/from-quote.ts";
 import { isNextJob } from "./pages/next-job.ts";
 import type { StudioDocument, TemplateId } from "./pages/studio-document.ts";
 import { computeDocTotals } from "./pages/totals.ts";
@@ -107,16 +101,23 @@ export function createDocumentQuestions({ workshop, drafts, renumber }: Desk) {
     /** Somebody has typed on a paper what was paid in advance: the order knows it from now on, and its other papers, too. */
     async noteTypedDeposit() {
       const of = billedOrder();
-      const { docNumber, paidDeposit: typed = 0 } = drafts.document;
-      if (!of) return;
-      const paid = cents(typed);
+      const { document } = drafts;
+      const { docNumber, paidDeposit: typed = 0, bills } = document;
+      // What stands nowhere else isn't replaced in silence.
+      const onPaper = { isHandwritten: true };
+      if (!of) return drafts.edit(onPaper);
+      // On a part of the price it is what has come for that part.
+      const { paidAmt: known } = computeDocTotals({ ...document, paidDeposit: undefined });
+      const paid = cents(typed) + (bills === "part" ? cameOf(of) - known : 0);
       const { papers } = givenNumbers();
       const { number = "" } = openDeposits(of, papers).at(-1) ?? {};
       // What another invoice has taken off has come, even if less is taken off here.
       const other = otherInvoice(of, docNumber, papers);
-      if (paid <= cameOf(of) && other && other.taken !== 0) return;
-      const isKept = await sayPaid(workshop, of.id, { number, paid });
-      if (isKept && drafts.document.paidDeposit === typed) drafts.edit({ paidDeposit: undefined });
+      if (paid <= cameOf(of) && other && other.taken !== 0) return drafts.edit(onPaper);
+      const isKept = await run(() =>
+        workshop.update("quotes", of.id, (stored) => withTaken(withCame(stored, paid, number), document)),
+      );
+      if (drafts.document.paidDeposit === typed) drafts.edit(isKept ? { paidDeposit: undefined } : onPaper);
     },
     /** To be asked before the document leaves the house. */
     questions() {

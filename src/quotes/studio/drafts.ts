@@ -149,10 +149,15 @@ export function createDrafts(sources: () => DraftSources) {
         return { ...keep(store, isTyped ? { isTyped } : {}), ...withSupplier(store, active, said) };
       });
     },
-    /** The same for what somebody types on the sheet. New documents begin with the supplier anyway. */
+    /**
+     * The same for what somebody types on the sheet. New documents begin with the supplier anyway, and what was paid is noted with
+     * the order.
+     */
     write(changed: Partial<StudioDocument>) {
-      const isSupplier = Object.keys(changed).every((name) => SUPPLIER.includes(name as keyof Supplier));
-      this.edit(isSupplier ? changed : { ...changed, isHandwritten: true });
+      const isElsewhere = Object.keys(changed).every(
+        (name) => name === "paidDeposit" || SUPPLIER.includes(name as keyof Supplier),
+      );
+      this.edit(isElsewhere ? changed : { ...changed, isHandwritten: true });
     },
     /** What would be lost if the template's document were replaced: somebody has written on it, and it has never left the house. */
     handwritten(templateId: TemplateId): StudioDocument | undefined {

@@ -260,4 +260,20 @@ test("a page printed from the list is an offer, and the next one changes the pri
   await expect((await other).locator("body")).toContainText("20,00 Kč");
   await page.locator("[data-nav=stock]").first().click();
   await expect(order.locator(".price")).toHaveText(/9,98/);
+
+  // What has come for one part of the price is taken off no other one, and whoever notes it has written nothing that could be lost.
+  for (const _ of ["first part", "second part"]) {
+    await page.getByLabel("Vytvořit doklad k zakázce Hák").selectOption("🧾 Faktura");
+    await page.locator("#studio-sheet").getByLabel("Cena / j.").fill("4");
+    await page.locator("#studio-print").click();
+    const part = page.waitForEvent("popup");
+    await page.getByRole("button", { name: "Část ceny" }).click();
+    await expect((await part).locator("body")).toContainText(/Celkem k úhradě\s*4,00/);
+    await page.locator("[data-field=paidDeposit]").fill("4");
+    await page.locator("[data-field=paidDeposit]").press("Tab");
+    await expect(page.locator("#sheet-closing")).toHaveText(/Zbývá uhradit\s*0,00/);
+    await page.locator("[data-nav=stock]").first().click();
+  }
+  await order.getByRole("button", { name: "📦 Karta" }).click();
+  await expect(page.locator("#order-card-price")).toContainText(/Zbývá uhradit 1,98/);
 });

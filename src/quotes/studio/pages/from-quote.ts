@@ -97,6 +97,14 @@ export function withDocument(before: QuoteRecord, document: StudioDocument, now 
   return isKnown ? told : withTotal(told, costs, came, now);
 }
 
+/** The order once an invoice that has left the house has taken off what came for it since: no other one takes that off, too. */
+export function withTaken(order: QuoteRecord, document: StudioDocument): QuoteRecord {
+  const { documents = [] } = order;
+  const { paidAmt: taken } = computeDocTotals({ ...document, paidDeposit: undefined, order });
+  const isIt = ({ number, credit }: OrderDocument) => number === document.docNumber && credit !== undefined;
+  return { ...order, documents: documents.map((each) => (isIt(each) ? { ...each, taken } : each)) };
+}
+
 const FACTS = ["deposit", "paid", "taken", "credit", "bills"] as const;
 
 function madeOf(
