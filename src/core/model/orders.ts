@@ -45,10 +45,14 @@ export function cameOf(order: OrderState): number {
 const saidIn = (documents: OrderState["documents"] = []): number =>
   documents.findLast(({ paid }) => paid !== undefined)?.paid ?? 0;
 
-function creditOf(documents: OrderState["documents"] = []): number {
-  const since = documents.slice(documents.findLastIndex(({ credit, bills }) => credit === 0 && bills !== "part") + 1);
-  return since.reduce((sum, { credit = 0 }) => sum + credit, 0);
-}
+const creditOf = (documents: OrderState["documents"]): number =>
+  creditNotes(documents).reduce((sum, { credit = 0 }) => sum + credit, 0);
+
+/** Those of which the last invoice for the whole order says nothing yet. */
+const creditNotes = (documents: OrderState["documents"] = []) =>
+  documents
+    .slice(documents.findLastIndex(({ credit, bills }) => credit === 0 && bills !== "part") + 1)
+    .filter(({ credit }) => credit);
 
 /** The order at a price on which somebody has agreed. What has `come` stays, so that a paid order may be open again. */
 export function withTotal(order: QuoteRecord, total: number, came = cameOf(order), now = Date.now()): QuoteRecord {
@@ -81,10 +85,21 @@ export const withOffer = <Order extends Pick<QuoteRecord, "documents">>(order: O
  * What two devices have made of an order, with the money that has come by what both know: who says "Zaplaceno" may not know
  * that it costs more by now, and who chooses another state, that it is paid.
  */
-export function withJoinedMoney(joined: QuoteRecord, { common, later, earlier }: Sides<QuoteRecord>): QuoteRecord {
+export function withJoinedMoney(told: QuoteRecord, { common, later, earlier }: Sides<QuoteRecord>): QuoteRecord {
+  const joined = withJoinedCredit(told, [later, earlier]);
   const most = Math.max(cameOf(later), cameOf(earlier));
   const came = common ? joinedMoney(joined, { common, later, earlier }) : Math.min(cameOf(joined), most);
   return came === cameOf(joined) ? joined : withCame(joined, came, "", 0);
+}
+
+/** Who has written an invoice for the whole order didn't know of a credit note that another device has written meanwhile. */
+function withJoinedCredit(joined: QuoteRecord, sides: readonly QuoteRecord[]): QuoteRecord {
+  const isIn = ({ documents = [] }: QuoteRecord, number: string) => documents.some((each) => each.number === number);
+  const unheard = sides
+    .flatMap(({ documents }) => creditNotes(documents))
+    .filter(({ number }) => !sides.every((side) => isIn(side, number)));
+  const others = joined.documents?.filter(({ number }) => !unheard.some((note) => note.number === number)) ?? [];
+  return unheard.length ? { ...joined, documents: [...others, ...unheard] } : joined;
 }
 
 function joinedMoney({ documents = [] }: QuoteRecord, { common = {}, later, earlier }: Sides<OrderState>): number {

@@ -138,3 +138,17 @@ test("money that hasn't come after all, as two devices say, is missing once", ()
   const [later, earlier] = [withStatus(common, "printing", 3000), withStatus(common, "approved", 2000)];
   expect(cameOf(joinByKind("s:quotes:1", { common, later, earlier }).value as QuoteRecord)).toBe(0);
 });
+
+test("a credit note counts beside the invoice that another device has written meanwhile", () => {
+  const cost = { used: 1, total: 32_500 };
+  const common: QuoteRecord = { id: 1, createdAt: "", status: "sent", job: { job: "Hák", qty: 1, hours: 1 }, cost };
+  const invoice = documentFromQuote(buildDefaultDoc("invoice"), common, "FA-1");
+  const items = [{ name: "Sleva", qty: 1, unit: "ks", unitPrice: -50 }];
+  const sides = [
+    withDocument(common, invoice),
+    withDocument(common, { ...invoice, docNumber: "FA-2", items }),
+  ] as const;
+  for (const [later, earlier] of [sides, sides.toReversed()]) {
+    expect(totalOf(joinByKind("s:quotes:1", { common, later, earlier }).value as QuoteRecord)).toBe(27_500);
+  }
+});
