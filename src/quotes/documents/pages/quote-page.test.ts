@@ -94,6 +94,7 @@ test("a quote says until when it holds, and carries a code to pay with when ther
   const card = (status: "done" | "paid", documents = credited) =>
     page({ showQrPayment: true, iban }, { status, documents });
   expect(card("done")).toMatch(/Celkem za zakázku<.*62,74.*Uhrazeno<.*22,74.*Zbývá uhradit<.*40,00.*Částka: 40,00/s);
+  expect(page({ showBreakdown: true }, { documents: credited })).toMatch(/Dobropis<\/td><td class="money">−\d/);
   expect(card("paid")).toMatch(/Uhrazeno<.*62,74.*Zbývá uhradit<\/td><td class="money">0,00/s);
   expect(card("paid")).not.toContain("QR Platba");
   const anew = card("done", [...credited, { number: "FA-2026-003", credit: 0 }]);

@@ -109,7 +109,8 @@ function priceTable(quote: ShownQuote, { showBreakdown }: QuoteDesign, money: (c
         ["Doprava a balné", money(cost.shipping), cost.shipping],
         [`Sleva ${discount}`, `−${money(cost.discount)}`, cost.discount],
         ["Doplatek do nejnižší ceny zakázky", money(raise), raise],
-        ["Dohodnutá změna ceny", change < 0 ? `−${money(-change)}` : money(change), change],
+        // Without another price it comes from credit notes alone.
+        [quote.agreed ? "Dohodnutá změna ceny" : "Dobropis", change < 0 ? `−${money(-change)}` : money(change), change],
         [`DPH (${czechNumber(vatRate)} %)`, money(vat), vat],
       ]
     : [
