@@ -42,6 +42,13 @@ export function cameOf(order: OrderState): number {
   return noted ? Math.min(noted, total) : total;
 }
 
+/** The state that people see: an earlier version left an order "Zaplaceno" when its price rose. */
+export const shownStatus = (order: QuoteRecord): QuoteStatus =>
+  order.status === "paid" && cameOf(order) < totalOf(order) ? openStatus(order) : order.status;
+
+/** That of an order that was paid before something more was to be paid. */
+const openStatus = ({ finished }: QuoteRecord): QuoteStatus => (finished ? "done" : "approved");
+
 const saidIn = (documents: OrderState["documents"] = []): number =>
   documents.findLast(({ paid }) => paid !== undefined)?.paid ?? 0;
 
@@ -66,7 +73,7 @@ export function withTotal(order: QuoteRecord, total: number, came = cameOf(order
  * one. Earlier versions read it there, too.
  */
 export function withCame(order: QuoteRecord, paid: number, number = "", now = Date.now()): QuoteRecord {
-  const { documents = [], finished } = order;
+  const { documents = [] } = order;
   const place = documents.findIndex((each) => each.number === number);
   // What has no number isn't an invoice.
   const told = { ...(documents[place] ?? (number ? {} : { taken: 0 })), number, paid };
@@ -74,7 +81,7 @@ export function withCame(order: QuoteRecord, paid: number, number = "", now = Da
   const isLast = place > documents.findLastIndex((each) => each.paid !== undefined && each.number !== number);
   const listed = isLast ? documents.with(place, told) : [...documents.filter((_, at) => at !== place), told];
   const said = { ...order, documents: listed };
-  return order.status === "paid" ? withStatus(said, finished ? "done" : "approved", now) : said;
+  return order.status === "paid" ? withStatus(said, openStatus(order), now) : said;
 }
 
 /** The order once its own page has gone to the customer as an offer. Without a number it is no invoice to earlier versions. */

@@ -1,5 +1,5 @@
 /** What can be done with a saved quote: the controls of its card. */
-import { withStatus } from "../../core/model/orders.ts";
+import { shownStatus, withStatus } from "../../core/model/orders.ts";
 import { labelOf, quoteStatusLabels } from "../../core/model/workshop-labels.ts";
 import type { QuoteRecord, QuoteStatus } from "../../core/model/workshop-records.ts";
 import { confirmDialog } from "../../core/platform/dialogs.ts";
@@ -32,7 +32,8 @@ export function createQuoteActions({ stock, finishOrder, documents }: QuoteActio
   }
 
   function statusPicker(quote: QuoteRecord): HTMLSelectElement {
-    const current = labelOf(quoteStatusLabels, quote.status) ? quote.status : "draft";
+    const shown = shownStatus(quote);
+    const current = labelOf(quoteStatusLabels, shown) ? shown : "draft";
     const picker = picking(`Stav nabídky ${quote.job?.job}`, quoteStatusLabels);
     picker.className = "quote-status";
     picker.dataset.status = picker.value = current;
@@ -66,7 +67,7 @@ export function createQuoteActions({ stock, finishOrder, documents }: QuoteActio
 
   return (quote: QuoteRecord): HTMLElement => {
     const actions = make("div", "row-actions");
-    const isPaid = quote.status === "paid";
+    const isPaid = shownStatus(quote) === "paid";
     const card = action(isPaid ? "📦 Karta zakázky" : "📦 Karta", () => documents.openOrderCard(quote));
     if (isPaid) card.className = "primary";
     const removing = action("Smazat", () => remove(quote));

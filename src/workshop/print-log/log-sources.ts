@@ -1,6 +1,6 @@
 /** What the app already knows of a print that is about to be logged. */
 import { czechNumber, rounded } from "../../core/model/numbers.ts";
-import { filamentLeft, newestFirst, piecesOf } from "../../core/model/orders.ts";
+import { filamentLeft, newestFirst, piecesOf, shownStatus } from "../../core/model/orders.ts";
 import { joined, projectText } from "../../core/model/phrases.ts";
 import { fold } from "../../core/model/text-search.ts";
 import { labelOf, quoteStatusLabels, statusLabels } from "../../core/model/workshop-labels.ts";
@@ -83,7 +83,7 @@ const timesPieces = (quote: QuoteRecord) => (piecesOf(quote) > 1 ? ` (${piecesOf
 const quoteText = (quote: QuoteRecord) =>
   joined(
     `${quote.job?.job || "Nabídka"}${timesPieces(quote)}`,
-    labelOf(quoteStatusLabels, quote.status) ?? quoteStatusLabels.draft,
+    labelOf(quoteStatusLabels, shownStatus(quote)) ?? quoteStatusLabels.draft,
     quote.cost?.used > 0 && `${czechNumber(quote.cost.used)} g`,
   );
 

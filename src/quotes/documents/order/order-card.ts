@@ -2,7 +2,7 @@
 import { isPrinted } from "../../../core/model/for-others.ts";
 import { currency } from "../../../core/model/money.ts";
 import { czechNumber } from "../../../core/model/numbers.ts";
-import { cameOf, piecesOf, totalOf } from "../../../core/model/orders.ts";
+import { cameOf, piecesOf, shownStatus, totalOf } from "../../../core/model/orders.ts";
 import { counted, joined, projectText } from "../../../core/model/phrases.ts";
 import { sentenceOf } from "../../../core/model/refusal.ts";
 import { fold } from "../../../core/model/text-search.ts";
@@ -86,8 +86,8 @@ export function setupOrderCard({
   }
 
   function showOrder() {
-    const { job, cost, spool, meta, status, finished } = order;
-    const state = labelOf(quoteStatusLabels, status) ?? quoteStatusLabels.draft;
+    const { job, cost, spool, meta, finished } = order;
+    const state = labelOf(quoteStatusLabels, shownStatus(order)) ?? quoteStatusLabels.draft;
     const title = byId("order-card-title");
     title.textContent = job?.job || "Zakázka";
     title.translate = !job?.job;

@@ -1,5 +1,13 @@
 import { expect, test } from "vitest";
-import { cameOf, leftToTake, openDeposits, totalOf, withCame, withStatus } from "../../../core/model/orders.ts";
+import {
+  cameOf,
+  leftToTake,
+  openDeposits,
+  shownStatus,
+  totalOf,
+  withCame,
+  withStatus,
+} from "../../../core/model/orders.ts";
 import type { OrderDocument, QuoteRecord } from "../../../core/model/workshop-records.ts";
 import { asksForPayment } from "./balance.ts";
 import { buildDefaultDoc } from "./default-documents.ts";
@@ -193,6 +201,15 @@ test("a paid order is open again when it costs something else, and the money sta
     ["paid", 139_150, 139_150],
     ["done", 150_000, 139_150],
     ["paid", 150_000, 150_000],
+  ]);
+  const earlier: QuoteRecord = {
+    ...{ ...paid, statusAt: "2026-01-01", agreed: { total: 150_000, at: "2026-01-02" } },
+    documents: [{ number: "FA-2026-001", taken: 139_150, credit: 0, bills: "order" }],
+  };
+  expect([paid, earlier, withStatus(earlier, "paid", Date.now())].map(shownStatus), "left paid").toEqual([
+    "paid",
+    "done",
+    "paid",
   ]);
   const beside: StudioDocument = { ...invoice, ...at(100), bills: "part", isExtra: true };
   expect([due(beside, paid), ...sums(withDocument(paid, beside))]).toEqual([10_000, "paid", 139_150, 139_150]);
