@@ -98,6 +98,7 @@ function priceTable(quote: ShownQuote, { showBreakdown }: QuoteDesign, money: (c
   const discount = `(${czechNumber(job.discount || 0)} %)`;
   const raise = raiseToLeastPrice(cost);
   const change = net - (cost.net ?? cost.total);
+  const credit = quote.documents?.reduce((sum, each) => sum + (each.credit ?? 0), 0) ?? 0;
   const rows: [name: string, value: string, isShown: unknown][] = showBreakdown
     ? [
         ["Materiál (filament)", money(cost.material), true],
@@ -109,8 +110,11 @@ function priceTable(quote: ShownQuote, { showBreakdown }: QuoteDesign, money: (c
         ["Doprava a balné", money(cost.shipping), cost.shipping],
         [`Sleva ${discount}`, `−${money(cost.discount)}`, cost.discount],
         ["Doplatek do nejnižší ceny zakázky", money(raise), raise],
-        // Without another price it comes from credit notes alone.
-        [quote.agreed ? "Dohodnutá změna ceny" : "Dobropis", change < 0 ? `−${money(-change)}` : money(change), change],
+        [
+          total + credit === cost.total ? "Dobropis" : "Dohodnutá změna ceny",
+          change < 0 ? `−${money(-change)}` : money(change),
+          change,
+        ],
         [`DPH (${czechNumber(vatRate)} %)`, money(vat), vat],
       ]
     : [
