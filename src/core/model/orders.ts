@@ -96,7 +96,16 @@ export function withJoinedMoney(told: QuoteRecord, { common, later, earlier }: S
   const joined = withJoinedCredit(told, [later, earlier]);
   const most = Math.max(cameOf(later), cameOf(earlier));
   const came = common ? joinedMoney(joined, { common, later, earlier }) : Math.min(cameOf(joined), most);
-  return came === cameOf(joined) ? joined : withCame(joined, came, "", 0);
+  if (came === cameOf(joined)) return joined;
+  // Where all of it is known by its papers, each goes on saying what has come for it.
+  let sum = 0;
+  const documents = joined.documents?.map((each) => {
+    sum += Math.max(cameFor(later, each.number), cameFor(earlier, each.number));
+    return each.paid === undefined ? each : { ...each, paid: sum };
+  });
+  return documents && joined.status !== "paid" && sum === came
+    ? { ...joined, documents }
+    : withCame(joined, came, "", 0);
 }
 
 /** Who has written an invoice for the whole order didn't know of a credit note that another device has written meanwhile. */

@@ -152,3 +152,11 @@ test("a credit note counts beside the invoice that another device has written me
     expect(totalOf(joinByKind("s:quotes:1", { common, later, earlier }).value as QuoteRecord)).toBe(27_500);
   }
 });
+
+test("what three devices have heard of, each of another deposit, has all come", () => {
+  const common = { id: 1, createdAt: "", status: "sent", cost: { used: 1, total: 32_500 } } as QuoteRecord;
+  const heard = ["ZF-1", "ZF-2", "ZF-3"].map((number, at) => withCame(common, 1000 * (at + 1), number));
+  const join = (earlier: QuoteRecord, later: QuoteRecord) =>
+    joinByKind("s:quotes:1", { common, later, earlier }).value as QuoteRecord;
+  expect([heard, heard.toReversed()].map((orders) => cameOf(orders.reduce(join)))).toEqual([6000, 6000]);
+});
