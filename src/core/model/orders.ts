@@ -93,7 +93,7 @@ export const withOffer = <Order extends Pick<QuoteRecord, "documents">>(order: O
  * that it costs more by now, and who chooses another state, that it is paid.
  */
 export function withJoinedMoney(told: QuoteRecord, { common, later, earlier }: Sides<QuoteRecord>): QuoteRecord {
-  const joined = withJoinedCredit(told, [later, earlier]);
+  const joined = withJoinedCredit(told, [later, earlier], common);
   const most = Math.max(cameOf(later), cameOf(earlier));
   const came = common ? joinedMoney(joined, { common, later, earlier }) : Math.min(cameOf(joined), most);
   if (came === cameOf(joined)) return joined;
@@ -109,11 +109,13 @@ export function withJoinedMoney(told: QuoteRecord, { common, later, earlier }: S
 }
 
 /** Who has written an invoice for the whole order didn't know of a credit note that another device has written meanwhile. */
-function withJoinedCredit(joined: QuoteRecord, sides: readonly QuoteRecord[]): QuoteRecord {
-  const isIn = ({ documents = [] }: QuoteRecord, number: string) => documents.some((each) => each.number === number);
+function withJoinedCredit(joined: QuoteRecord, sides: readonly QuoteRecord[], common: OrderState = {}): QuoteRecord {
+  // Without a connection both may have got the same number.
+  const isIn = ({ documents = [] }: OrderState, number: string) =>
+    documents.some((each) => each.number === number && each.credit);
   const unheard = sides
     .flatMap(({ documents }) => creditNotes(documents))
-    .filter(({ number }) => !sides.every((side) => isIn(side, number)));
+    .filter(({ number }) => !isIn(common, number) && !sides.every((side) => isIn(side, number)));
   const others = joined.documents?.filter(({ number }) => !unheard.some((note) => note.number === number)) ?? [];
   return unheard.length ? { ...joined, documents: [...others, ...unheard] } : joined;
 }
