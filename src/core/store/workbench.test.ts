@@ -182,6 +182,44 @@ test("a page that goes away sends its last entry although the one before is stil
   await keepUnfinished();
 });
 
+test("a slow store keeps what was typed last, and each window finds what another one has added", async () => {
+  const [here, there] = [createWorkbench(asItIs), createWorkbench(asItIs)];
+  const slow = { ...cube, id: "slow" };
+  let work = "a nose";
+  const put = vi.spyOn(IDBObjectStore.prototype, "put");
+  const goOn = (words: string) => {
+    work = words;
+    here.changed();
+    void keepUnfinished();
+  };
+  here.begin(slow, () => work);
+  goOn("a nose");
+  goOn("a nose and ears");
+  while (!put.mock.calls.length) await new Promise(setImmediate);
+  goOn("a nose, ears and a hat");
+  await keepUnfinished();
+  expect(await keptWork(["box", "slow"])).toMatchObject({ packed: "a nose, ears and a hat" });
+
+  here.leave();
+  await keepUnfinished();
+  const left = await there.take(slow);
+  there.begin(slow, () => `${left} and a tail`);
+  there.leave();
+  await keepUnfinished();
+  expect(await here.take(slow)).toBe("a nose, ears and a hat and a tail");
+});
+
+test("what is taken back while it is still being stored doesn't come back", async () => {
+  const bench = createWorkbench(asItIs);
+  let work: string | undefined = "a nose";
+  bench.begin({ ...cube, id: "clean" }, () => work);
+  void keepUnfinished();
+  work = undefined;
+  bench.changed();
+  await keepUnfinished();
+  expect(await keptWork(["box", "clean"])).toBeUndefined();
+});
+
 test("what a page was still telling the store when it went away is known to the next one", async () => {
   const texts = new Map<string, string>();
   vi.stubGlobal("localStorage", {
@@ -197,25 +235,34 @@ test("what a page was still telling the store when it went away is known to the 
   const open = () => createWorkbench({ ...asItIs, json });
   const lost = { ...cube, id: "lost" };
   /** The store doesn't answer that page any more. */
-  async function goAway(last: "put" | "delete") {
-    const asked = vi.spyOn(IDBObjectStore.prototype, last).mockReturnValue(new Promise(() => {}) as never);
+  async function goAway() {
+    const asked = vi.fn(() => new Promise(() => {}) as never);
+    const spies = (["put", "delete"] as const).map((name) =>
+      vi.spyOn(IDBObjectStore.prototype, name).mockImplementation(asked),
+    );
     void keepUnfinished();
     await vi.waitFor(() => expect(asked).toHaveBeenCalled());
-    asked.mockRestore();
+    for (const spy of spies) spy.mockRestore();
     held.clear();
   }
   const typing = open();
   typing.begin(lost, () => "a nose");
-  await goAway("put");
+  await goAway();
   const sending = open();
   expect(await sending.take(lost)).toBe("a nose");
   sending.begin(lost, () => "a nose and ears");
-  await goAway("put");
+  await goAway();
   const next = open();
   expect(await next.take(lost)).toBe("a nose and ears");
   next.begin(lost, () => "a nose and ears");
   next.end();
-  await goAway("delete");
+  await goAway();
   expect(await open().take(lost)).toBeUndefined();
+  const quick = open();
+  quick.begin(lost, () => "a hat");
+  void keepUnfinished();
+  quick.end();
+  await goAway();
+  expect(await open().take(lost), "sent while the store still had to take it in").toBeUndefined();
   expect(texts.size).toBe(0);
 });

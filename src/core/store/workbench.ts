@@ -57,6 +57,8 @@ interface Begun<Work> extends Placed {
   /** It has its place for good. */
   isSettled: boolean;
   isStored: boolean;
+  /** When it was last sent into the store. */
+  at?: number;
   hasNews: boolean;
 }
 
@@ -67,7 +69,7 @@ const STORE_AFTER_MS = 500;
 const lockOf = (place: Place): string => `trelmo-work ${place.join(" ")}`;
 
 const isSame = (a: Piece, b: Piece) => a.project === b.project && a.id === b.id;
-const isAt = ({ place }: Placed, other?: Placed) => lockOf(place) === (other && lockOf(other.place));
+const isAt = ({ place }: Placed, other?: Pick<Placed, "place">) => lockOf(place) === (other && lockOf(other.place));
 
 export type Workbench<Work> = ReturnType<typeof createWorkbench<Work, unknown>>;
 
@@ -113,13 +115,18 @@ export function createWorkbench<Work, Packed>(packing: Packing<Work, Packed>) {
     return release !== undefined;
   }
 
+  /** Whether a page that has gone away was still writing there. */
+  const isJotted = (piece: Placed): boolean =>
+    json !== undefined && slipsOf(piece.project, piece.id).some((slip) => isAt(piece, jotted(slip)));
+
   /**
    * The first window has the place where earlier versions of the app look: one that still runs, or that somebody goes back to,
    * finds the work, too.
    */
   async function settle(piece: Begun<Work>, before: readonly Placed[]): Promise<void> {
     const first = { ...piece, place: [piece.project, piece.id] } as const;
-    const isFree = before.some((each) => isAt(each, first)) || (await keptWork(first.place)) === undefined;
+    const isFree =
+      before.some((each) => isAt(each, first)) || (!isJotted(first) && (await keptWork(first.place)) === undefined);
     if (isFree && (await hold(first.place))) piece.place = first.place;
     else await hold(piece.place);
     piece.isSettled = true;
@@ -168,9 +175,10 @@ export function createWorkbench<Work, Packed>(packing: Packing<Work, Packed>) {
     piece.hasNews = false;
     // Nothing new is no reason to give up what fits another shape.
     const before = takenUp.filter((each) => isSame(each, piece) && (work !== undefined || each.shape === shape));
-    if (work === undefined && !isStored && !before.length) return;
+    if (work === undefined && !isStored && !piece.jot && !before.length) return;
     const at = Date.now();
     const row: Row<Packed> | undefined = work && { at, shape, packed: pack(work) };
+    piece.at = at;
     piece.isStored = false;
     // Places may still change until it is written.
     const others = () => before.map(({ place }) => place);
@@ -180,15 +188,19 @@ export function createWorkbench<Work, Packed>(packing: Packing<Work, Packed>) {
     };
     piece.jot = jot;
     jot();
-    const writeRow = () => (row ? keepWork(piece.place, row, ...others()) : forgetWork(piece.place, ...others()));
-    if (await (piece.isSettled ? writeAtOnce : write)(writeRow)) {
+    // What waited for its turn may have been overtaken by what came later.
+    const isLast = () => piece.jot === jot;
+    const writeRow = async () =>
+      isLast() && (row ? keepWork(piece.place, row, ...others()) : forgetWork(piece.place, ...others()));
+    const isWritten = await (piece.isSettled ? writeAtOnce : write)(writeRow);
+    if (!isLast()) return;
+    if (isWritten) {
       piece.isStored = row !== undefined;
       takenUp = takenUp.filter((each) => !before.includes(each));
     } else {
       piece.isStored = false;
       piece.hasNews = true;
     }
-    if (piece.jot !== jot) return;
     piece.jot = undefined;
     crossOut(piece.slip);
   }
@@ -228,7 +240,10 @@ export function createWorkbench<Work, Packed>(packing: Packing<Work, Packed>) {
       const next = await inTurn(() => pickUp(piece, own)).catch(() => undefined);
       void write(expectWork);
       takenUp = next ? [next] : [];
-      if (next?.shape === piece.shape) return work !== undefined && isAt(next, own) ? work : unpack(next.packed);
+      // Another window may have gone on with it since.
+      const isAsLeft = next?.at === own?.at;
+      if (next?.shape === piece.shape)
+        return work !== undefined && isAt(next, own) && isAsLeft ? work : unpack(next.packed);
       if (next) outdated?.();
       return undefined;
     },
@@ -276,7 +291,10 @@ export function createWorkbench<Work, Packed>(packing: Packing<Work, Packed>) {
     /** The work was given up, or applied: then it stays until the project is `saved`. */
     end(saved?: Promise<unknown>, piece: Piece | undefined = inHand): void {
       if (!piece) return;
-      const ended = [...begun, ...takenUp].filter((each) => isSame(each, piece) && each.shape === piece.shape);
+      const isEnded = (each: Piece) => isSame(each, piece) && each.shape === piece.shape;
+      const ended = [...begun, ...takenUp].filter(isEnded);
+      // What still waits for its turn is no longer to be stored.
+      const given = saved === undefined ? begun.filter(isEnded) : [];
       begun = begun.filter((each) => !ended.includes(each));
       takenUp = takenUp.filter((each) => !ended.includes(each));
       if (inHand && isSame(inHand, piece)) inHand = undefined;
@@ -286,6 +304,10 @@ export function createWorkbench<Work, Packed>(packing: Packing<Work, Packed>) {
         if (json && place) jotDown(slip, { at: Date.now(), place, others });
       };
       jot();
+      for (const each of given) {
+        each.jot = undefined;
+        crossOut(each.slip);
+      }
       void write(async () => {
         await saved;
         jot();
