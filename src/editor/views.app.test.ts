@@ -133,7 +133,7 @@ test("the overhang view judges an exact part once its shape is there", async ({ 
   await openExactCube(page);
   await chooseInMenu(page, "Zobrazit", "Analýza převisů");
   const legend = page.locator("#overhang-legend");
-  await expect(legend).toContainText("Čekám na přesný tvar…");
+  await expect(legend).toContainText("Chybí přesný tvar");
   release();
   await expect(legend).toContainText("Bez podpor ✓");
 });

@@ -16,7 +16,7 @@ export function createOverhangLegend(needsSupports: NeedsSupports) {
 
   function judge(isComplete: boolean): AbortController {
     const own = new AbortController();
-    verdict.textContent = isComplete ? "Kontroluji podpory…" : "Čekám na přesný tvar…";
+    verdict.textContent = isComplete ? "Kontroluji podpory…" : "Chybí přesný tvar";
     // To wait for the shape would begin again what the person has stopped.
     if (!isComplete) return own;
     setTimeout(async () => {
