@@ -175,11 +175,19 @@ test("a print that is logged in one window isn't logged again by what is open in
   await openBoth(2);
   await finish.click();
   await expect(prints).toHaveCount(2);
+  await page.locator("#quotes-list .quote-card").last().getByRole("button", { name: "Zapsat tisk" }).click();
+  await page.getByRole("button", { name: "Uložit záznam tisku" }).click();
+  await expect(prints).toHaveCount(3);
   await log.click();
   await expect(other.locator("#toast")).toContainText("mezitím změnila");
   await expect(other.getByLabel("Odečíst % ze zůstatku cívky")).not.toBeChecked();
+  // Who was asked about one order is asked about the other, too.
+  await expect(other.locator("#toast")).toBeHidden();
+  await other.locator("#log-source").selectOption({ index: 2 });
+  await log.click();
+  await expect(other.locator("#toast")).toContainText("mezitím změnila");
   await expect(left).toContainText("80 % na cívce");
-  await expect(prints).toHaveCount(2);
+  await expect(prints).toHaveCount(3);
 });
 
 test("of a long list of quotes only the cards near the window have fields, and a changed one keeps the keyboard", async ({

@@ -53,14 +53,18 @@ export function setupLogDialog(
   let quoteId: number | undefined;
   /** That order has taken what its good prints need. */
   let isTaken = false;
-  /** What was known of it when the form was filled. */
+  /** What was known of it when the form was filled, and of all orders when they were listed. */
   let known: Pick<Workshop, "quotes" | "prints">;
+  let listed: typeof known;
   let onSaved: LogStart["onSaved"];
 
   fields.onChange("spool", showPct);
   fields.onChange("status", showResult);
   // The first choice is to type it in: what stands there stays.
-  source.addEventListener("change", () => apply(entries.get(source.value) ?? { job: fields.text("job") }));
+  source.addEventListener("change", () => {
+    known = listed;
+    apply(entries.get(source.value) ?? { job: fields.text("job") });
+  });
   fields.onSubmit(save);
   setupLogImport(readSlicerFile, (print) => {
     const { printers } = workshop;
@@ -73,7 +77,7 @@ export function setupLogDialog(
     showImportStatus("");
     const { spools, printers } = workshop;
     showSources(sourceGroups(workshop, await loadFinishedProjects(listProjects)));
-    known = { quotes: workshop.quotes, prints: workshop.prints };
+    known = listed = { quotes: workshop.quotes, prints: workshop.prints };
     const spoolEntries = spools.map((spool) => option(`${spool.label} · ${spoolPct(spool)} %`, spool.id));
     fill("spool", "— Bez přiřazené cívky —", spoolEntries);
     fill(
