@@ -79,9 +79,9 @@ const CREDIT = anyWord(
 /** A number follows, or nothing. Other invoices speak of such things in sentences. */
 const CREDIT_NOTE = new RegExp(`^(?:\\p{L}+[^\\p{L}]+){0,3}(?:${CREDIT.source})\\D{0,12}(?:\\d|$)`, "iu");
 
-/** A date, or the number behind such a word, which is no amount. */
+/** A date, or the number behind such a word, which is no amount. Those of the shop and of its goods stand on every invoice. */
 const MARK =
-  /\d{1,2}[./]\d{1,2}[./](?:\d{4}|\d\d(?!\d))|\d{4}-\d\d-\d\d|(?<=(?:fakt[uú]r|doklad|variabiln|objedn|invoice|order|rechnung)\D{0,20})\d[\d/-]{3,}(?!\d|[.,]\d)/giu;
+  /\d{1,2}[./]\d{1,2}[./](?:\d{4}|\d\d(?!\d))|\d{4}-\d\d-\d\d|(?<=(?:fakt[uú]r|doklad|variabiln|objedn(?!ac)|invoice|order|rechnung)(?:(?!(?<!\p{L})(?:D?I[CČ]|VAT (?:ID|n|reg)|[uú][cč](?:tu|et)))\D){0,20})\d[\d/-]{3,}(?!\d|[.,]\d)/giu;
 
 /** Its number and its dates tell an invoice from the next one over the same goods. */
 export const marksIn = (text: string): string =>

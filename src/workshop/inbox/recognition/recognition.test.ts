@@ -51,6 +51,8 @@ test("next month's invoice over the same goods is another one, and a photo of th
     "Faktura č. FV-2026-0027\nDatum vystavení: 2026-12-03",
   ];
   expect(likenessOf(...(coded.map(marks) as [string, string])), "written like the numbers of goods").toBe(0);
+  const shop = (date: string) => marks(`Daňový doklad\nIČO: 12345678\nVystaveno ${date}\nObjednací číslo 100233`);
+  expect(likenessOf(shop("3. 11. 2026"), shop("4. 12. 2026")), "the shop's own numbers").toBe(0);
 });
 
 test.each([
