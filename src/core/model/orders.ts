@@ -93,7 +93,7 @@ export const withOffer = <Order extends Pick<QuoteRecord, "documents">>(order: O
  * that it costs more by now, and who chooses another state, that it is paid.
  */
 export function withJoinedMoney(told: QuoteRecord, { common, later, earlier }: Sides<QuoteRecord>): QuoteRecord {
-  const joined = withJoinedCredit(told, [later, earlier], common);
+  const joined = withJoinedCredit(told, [later, earlier]);
   const most = Math.max(cameOf(later), cameOf(earlier));
   const came = common ? joinedMoney(joined, { common, later, earlier }) : Math.min(cameOf(joined), most);
   if (came === cameOf(joined)) return joined;
@@ -108,14 +108,20 @@ export function withJoinedMoney(told: QuoteRecord, { common, later, earlier }: S
     : withCame(joined, came, "", 0);
 }
 
-/** Who has written an invoice for the whole order didn't know of a credit note that another device has written meanwhile. */
-function withJoinedCredit(joined: QuoteRecord, sides: readonly QuoteRecord[], common: OrderState = {}): QuoteRecord {
-  // Without a connection both may have got the same number.
-  const isIn = ({ documents = [] }: OrderState, number: string) =>
-    documents.some((each) => each.number === number && each.credit);
+/**
+ * Who has written an invoice for the whole order didn't know of a credit note that another device has written meanwhile. One that
+ * no side has counted in stays, wherever the joined list has put it.
+ */
+function withJoinedCredit(joined: QuoteRecord, sides: readonly QuoteRecord[]): QuoteRecord {
+  const stands = ({ documents }: OrderState, number: string) =>
+    creditNotes(documents).some((each) => each.number === number);
+  // Without a connection an invoice may have got the same number.
+  const isCounted = (side: OrderState, number: string) =>
+    side.documents?.some((each) => each.number === number && each.credit) && !stands(side, number);
   const unheard = sides
     .flatMap(({ documents }) => creditNotes(documents))
-    .filter(({ number }) => !isIn(common, number) && !sides.every((side) => isIn(side, number)));
+    .filter(({ number }, at, all) => all.findIndex((each) => each.number === number) === at)
+    .filter(({ number }) => !stands(joined, number) && !sides.some((side) => isCounted(side, number)));
   const others = joined.documents?.filter(({ number }) => !unheard.some((note) => note.number === number)) ?? [];
   return unheard.length ? { ...joined, documents: [...others, ...unheard] } : joined;
 }

@@ -144,12 +144,18 @@ test("a credit note counts beside the invoice that another device has written me
   const common: QuoteRecord = { id: 1, createdAt: "", status: "sent", job: { job: "Hák", qty: 1, hours: 1 }, cost };
   const invoice = documentFromQuote(buildDefaultDoc("invoice"), common, "FA-1");
   const items = [{ name: "Sleva", qty: 1, unit: "ks", unitPrice: -50 }];
+  const credited = withDocument(common, { ...invoice, docNumber: "FA-2", items });
   const sides = [
     withDocument(common, invoice),
-    withDocument(common, { ...invoice, docNumber: "FA-2", items }),
+    withDocument(credited, documentFromQuote(buildDefaultDoc("quote"), credited, "NA-1")),
   ] as const;
-  for (const [later, earlier] of [sides, sides.toReversed()]) {
-    expect(totalOf(joinByKind("s:quotes:1", { common, later, earlier }).value as QuoteRecord)).toBe(27_500);
+  const join = (later: QuoteRecord, earlier: QuoteRecord) =>
+    joinByKind("s:quotes:1", { common, later, earlier }).value as QuoteRecord;
+  for (const [later, earlier] of [sides, sides.toReversed()] as const) {
+    const joined = join(later, earlier);
+    // A device that didn't hear that its changes have arrived joins them once more.
+    const again = sides.flatMap((side) => [join(side, joined), join(joined, side)]);
+    expect([joined, ...again].map(totalOf)).toEqual(Array(5).fill(27_500));
   }
 });
 
