@@ -60,8 +60,13 @@ test("bought and calibrated on one device, noted on the other: both have all of 
   );
   await phone.locator("#merge-notes-done").click();
   await expect(phone.locator("#merge-notes")).toBeHidden();
-  await card(phone).getByRole("button", { name: "Detail" }).click();
-  await expect(phone.locator("#spool-detail-form [name=nozzle]")).toHaveValue("215");
+  // The computer was the last to change the spool, so what comes from the phone doesn't look newer there.
+  await syncUntil(pc, async () => {});
+  for (const page of [phone, pc]) {
+    await openStock(page);
+    await card(page).getByRole("button", { name: "Detail" }).click();
+    await expect(page.locator("#spool-detail-form [name=nozzle]")).toHaveValue("215");
+  }
 });
 
 test("two windows keep each other's rates, notes and parts, also those that come from a dialog", async ({ page }) => {

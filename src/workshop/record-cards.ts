@@ -1,4 +1,5 @@
 /** Lists of the workshop's records. Only what has changed is drawn anew, so a long list stays as it is under the finger. */
+import { hashRecord } from "../core/model/record-hash.ts";
 import type { StockRecord } from "../core/model/workshop-records.ts";
 import { byId, make } from "../core/platform/elements.ts";
 
@@ -6,11 +7,12 @@ import { byId, make } from "../core/platform/elements.ts";
 export const isOpen = (place: Element): boolean => !place.closest("[data-screen][hidden], [data-print-panel][hidden]");
 
 /** An element that shows a record and acts on it. */
-export function recordElement(tag: "article" | "button", className: string, { id, _mod }: StockRecord): HTMLElement {
+export function recordElement(tag: "article" | "button", className: string, record: StockRecord): HTMLElement {
   const element = make(tag, className);
-  element.dataset.id = String(id);
-  // With every change of the record, also one that isn't seen here, a new element takes over.
-  element.dataset.mod = String(_mod);
+  element.dataset.id = String(record.id);
+  // With every change of the record, also one that isn't seen here, a new element takes over. What another device has changed
+  // before may come without a newer time.
+  element.dataset.mod = hashRecord(record) ?? "";
   return element;
 }
 
