@@ -91,7 +91,7 @@ export function saidDeposit(workshop: Workshop, order: QuoteRecord) {
   const say = (sum: number) => () => sayPaid(workshop, order.id, { number, paid: sum });
   const money = (sum: number) => currency(sum, workshop.currencyOf(order));
   return came
-    ? { text: `Záloha ${money(paid)} přišla.`, otherwise: "Nepřišla", change: say(paid - came) }
+    ? { text: `Záloha ${money(came)} přišla.`, otherwise: "Nepřišla", change: say(paid - came) }
     : { text: `Záloha ${money(deposit)} nepřišla.`, otherwise: "Přišla", change: say(paid + deposit) };
 }
 
