@@ -110,7 +110,8 @@ export function createDocumentQuestions({ workshop, drafts, renumber }: Desk) {
       const { paidAmt: known } = computeDocTotals({ ...document, paidDeposit: undefined });
       const paid = cents(typed) + (bills === "part" ? cameOf(of) - known : 0);
       const { papers } = givenNumbers();
-      const { number = bills === "part" ? docNumber : "" } = openDeposits(of, papers).at(-1) ?? {};
+      // A request that was sent since then stays open.
+      const number = bills === "part" ? docNumber : (openDeposits(of, papers).at(-1)?.number ?? "");
       // What another invoice has taken off has come, even if less is taken off here.
       const other = otherInvoice(of, docNumber, papers);
       if (paid <= cameOf(of) && other && other.taken !== 0) return drafts.edit(onPaper);

@@ -276,4 +276,20 @@ test("a page printed from the list is an offer, and the next one changes the pri
   }
   await order.getByRole("button", { name: "📦 Karta" }).click();
   await expect(page.locator("#order-card-price")).toContainText(/Zbývá uhradit 1,98/);
+  await page.keyboard.press("Escape");
+
+  // Nor is it the deposit that was asked for meanwhile.
+  await page.getByLabel("Vytvořit doklad k zakázce Hák").selectOption("⚡ Zálohová výzva");
+  const request = page.waitForEvent("popup");
+  await page.locator("#studio-print").click();
+  await expect((await request).locator("body")).toContainText(/Záloha k úhradě\D*1,98/);
+  await page.getByRole("button", { name: "Faktura / Vyúčtování" }).click();
+  await page.locator("[data-field=paidDeposit]").fill("3");
+  await page.locator("[data-field=paidDeposit]").press("Tab");
+  await expect(page.locator("#sheet-closing")).toHaveText(/Zbývá uhradit\s*1,00/);
+  await page.locator("[data-nav=stock]").first().click();
+  await page.getByLabel("Vytvořit doklad k zakázce Hák").selectOption("🧾 Faktura");
+  await page.getByRole("button", { name: "Přišla", exact: true }).click();
+  await expect(page.locator("#studio-deposit")).toContainText(/Záloha 1,98\sKč přišla/);
+  await expect(page.locator("#sheet-closing")).toHaveText(/Zbývá uhradit\s*1,00/);
 });
