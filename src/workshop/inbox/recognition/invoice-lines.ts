@@ -87,10 +87,10 @@ const MARK =
 export const marksIn = (text: string): string =>
   [...new Set(text.replace(/\s+/g, " ").replaceAll(". ", ".").match(MARK))].join(" ");
 
-/** How many of their marks two invoices share, from 0 to 1. One without any may be each of them. */
+/** How many of their marks two invoices share, from 0 to 1. One without any may be each of them, or none. */
 export function likenessOf(marks = "", others = ""): number {
   const [few = [], many = []] = [marks, others].map((each) => each.split(" ")).sort((a, b) => a.length - b.length);
-  return marks && others ? few.filter((mark) => many.includes(mark)).length / few.length : 1;
+  return marks && others ? few.filter((mark) => many.includes(mark)).length / few.length : 0.5;
 }
 
 /** What stands above the columns of a table, folded. */

@@ -45,7 +45,7 @@ test("next month's invoice over the same goods is another one, and a photo of th
   expect(likeness("Faktura č. 2026-4502\nDatum vystavení: 17. 11. 2026\nDatum splatnosti: 1. 12. 2026")).toBeLessThan(
     0.5,
   );
-  expect(likeness("Cívky"), "without a number or a date").toBe(1);
+  expect(likeness("Cívky"), "without a number or a date").toBe(0.5);
   const coded = [
     "Faktura č. FV-2026-0014\nDatum vystavení: 2026-11-05",
     "Faktura č. FV-2026-0027\nDatum vystavení: 2026-12-03",
