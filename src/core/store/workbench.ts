@@ -147,13 +147,15 @@ export function createWorkbench<Work, Packed>(packing: Packing<Work, Packed>) {
       const release = place && (await takeLock(lockOf(place)));
       // A page that was still there has told it by now.
       const left = release && jotted(slip);
-      if (left) {
+      try {
+        if (!left) continue;
         const { at, row, others } = left;
         if (row) await keepWork(left.place, { ...row, at, packed: json?.to(row.packed) }, ...others);
         else await forgetWork(left.place, ...others);
         crossOut(slip);
+      } finally {
+        release?.();
       }
-      release?.();
     }
   }
 
