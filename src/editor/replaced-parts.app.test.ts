@@ -11,7 +11,8 @@ test("an exact step leaves the view alone, and a mesh tool asks before it ends t
   await page.locator("#mod-live-mirror").check();
   await page.locator(".vc-top").dispatchEvent("click");
   const cube = page.locator(".view-cube");
-  const fromAbove = (await cube.getAttribute("style")) ?? "";
+  const fromAbove = /matrix3d\(1, 0, 0, 0, 0, 0\.0009999, -1, 0,/;
+  await expect(cube).toHaveAttribute("style", fromAbove);
   await page.locator("[data-pc-pick=face]").click();
   await expect(page.locator("#cad-status")).toHaveAttribute("data-state", "ready");
   await page.locator("#cad-faces").selectOption({ index: 4 });

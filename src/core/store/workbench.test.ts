@@ -185,6 +185,8 @@ test("a page that goes away sends its last entry although the one before is stil
 test("a slow store keeps what was typed last, and each window finds what another one has added", async () => {
   const [here, there] = [createWorkbench(asItIs), createWorkbench(asItIs)];
   const slow = { ...cube, id: "slow" };
+  // Two windows may write within one tick of the clock.
+  vi.spyOn(Date, "now").mockReturnValue(Date.now());
   let work = "a nose";
   const put = vi.spyOn(IDBObjectStore.prototype, "put");
   const goOn = (words: string) => {

@@ -44,6 +44,7 @@ interface Row<Packed> {
 
 interface Placed extends Piece {
   readonly place: Place;
+  readonly at?: number;
 }
 
 interface Begun<Work> extends Placed {
@@ -178,7 +179,8 @@ export function createWorkbench<Work, Packed>(packing: Packing<Work, Packed>) {
     // Nothing new is no reason to give up what fits another shape.
     const before = takenUp.filter((each) => isSame(each, piece) && (work !== undefined || each.shape === shape));
     if (work === undefined && !isStored && !piece.jot && !before.length) return;
-    const at = Date.now();
+    // By this another window sees that somebody has gone on with it, also within one tick of the clock.
+    const at = Math.max(Date.now(), ...[piece, ...before].map((each) => (each.at ?? 0) + 1));
     const row: Row<Packed> | undefined = work && { at, shape, packed: pack(work) };
     piece.at = at;
     piece.isStored = false;
