@@ -1,6 +1,14 @@
 import type { Page } from "@playwright/test";
 import { add, expect, goTo, makeProject, test } from "../../../tests/app.ts";
 
+/** A closed dialog still holds what was typed. */
+async function openQuote(page: Page): Promise<void> {
+  const wizard = page.locator("#quote-wizard");
+  await expect(wizard).toBeHidden();
+  await page.locator("#header-quote").click();
+  await expect(wizard).toBeVisible();
+}
+
 test("what was typed into a dialog is there again after Escape and after the page was left, until it is sent", async ({
   page,
 }) => {
@@ -19,12 +27,11 @@ test("what was typed into a dialog is there again after Escape and after the pag
     wizard.getByLabel("Cena za kus (Kč)"),
   ];
   const typed = ["Jana Malá", "777 123 456", "Magnet", "3.5"];
-  const open = () => page.locator("#header-quote").click();
+  const open = () => openQuote(page);
   const expectTyped = async () => {
     for (const [i, field] of fields().entries()) await expect(field).toHaveValue(typed[i]!);
   };
   await open();
-  await expect(wizard).toBeVisible();
   await expect(page.locator("#saved")).toHaveText("Uloženo v zařízení");
   await page.reload();
   expect(questions, "nothing was typed").toBe(0);
@@ -195,7 +202,7 @@ test("whoever is through with a dialog begins anew, and what came back is given 
   await makeProject(page, "Držák");
   await add(page);
   const wizard = page.locator("#quote-wizard");
-  const open = () => page.locator("#header-quote").click();
+  const open = () => openQuote(page);
   const [name, phone] = [wizard.getByLabel("Zákazník"), wizard.getByLabel("Telefon")];
   const item = wizard.getByLabel("Název položky");
   const share = wizard.getByLabel("Podíl filamentu v %");
