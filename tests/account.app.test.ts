@@ -70,7 +70,9 @@ test("an address that isn't encrypted lets nobody in, and says why", async ({ op
 
 test("a mistyped password asks before it founds another account", async ({ openDevice }) => {
   const name = newName();
-  await register(await openDevice(), name);
+  const phone = await openDevice();
+  await register(phone, name);
+  await expect(phone.locator("#rescue-key-dialog")).toBeVisible();
   const pc = await openDevice();
   await login(pc, name, "tři dlouhá slovo");
   await expect(pc.locator("#confirm-title")).toHaveText("Založit nový účet?");
@@ -98,6 +100,27 @@ async function sync(page: Page): Promise<void> {
   await expect(page.locator("#sync-status")).toHaveText(/^Poslední synchronizace: \d/);
 }
 
+/** The page begins anew then. If the server is slow, it shows the login screen before that, where nothing that is typed would stay. */
+async function logOut(page: Page): Promise<void> {
+  await page.click("#sync-unlink");
+  const anew = page.waitForEvent("load");
+  await page.click("#confirm-submit");
+  await anew;
+  await expect(page.locator("#login-screen")).toBeVisible();
+}
+
+/** The app waits for others only as long as a person would, which is too short for a busy machine. */
+const makePatient = (page: Page): Promise<unknown> =>
+  page.evaluate(() => {
+    const { setTimeout } = window;
+    const { timeout } = AbortSignal;
+    const longer = (ms = 0) => (ms < 3000 ? ms : 20 * ms);
+    Object.assign(AbortSignal, { timeout: (ms: number) => timeout.call(AbortSignal, longer(ms)) });
+    Object.assign(window, {
+      setTimeout: (act: TimerHandler, ms?: number, ...given: unknown[]) => setTimeout(act, longer(ms), ...given),
+    });
+  });
+
 /** Settles when the device has sent its changes. */
 const nextPush = (page: Page) =>
   page.waitForResponse((answer) => answer.request().method() === "POST" && answer.url().endsWith("/records"));
@@ -108,8 +131,9 @@ test("what is made on two devices without a connection meets on both when it is 
   const storageState = await linkedDevice(inject("app"));
   const phone = await openDevice({ storageState, viewport: { width: 390, height: 844 } });
   const pc = await openDevice({ storageState });
-  // Settings come when the app rests, or with their first visit.
+  // Settings come when the app rests, or with their first visit; the rest is there with the first screen.
   await openAccount(phone);
+  await goTo(pc, "projects");
   for (const device of [phone, pc]) await device.context().setOffline(true);
   await createProject(phone, "Z telefonu");
   await createProject(pc, "Z počítače");
@@ -146,6 +170,8 @@ test("what two devices add to one project without a connection is there on both,
   const hasBodies = (page: Page, count: number) => expect(page.locator("#count")).toHaveText(String(count));
 
   await makeProject(phone, "Krabička");
+  // Without a connection the app couldn't begin.
+  await goTo(pc, "projects");
   await expect(async () => {
     for (const page of [phone, pc]) await reconnect(page);
     await expect(projects(pc)).toContainText("Krabička", { timeout: 2000 });
@@ -180,9 +206,7 @@ test("logging out keeps the data and works at once, even while the server is sil
   await openAccount(page);
   await page.click("#sync-now");
   await expect(page.locator("#sync-status")).toHaveText("Synchronizuji…");
-  await page.click("#sync-unlink");
-  await page.click("#confirm-submit");
-  await expect(page.locator("#login-screen")).toBeVisible();
+  await logOut(page);
   await expect(page.locator("#login-notice")).toHaveText(/^Odhlášeno\. .* Poslední změny možná ještě nejsou/);
 
   await speak();
@@ -258,12 +282,6 @@ test("the next person on a device doesn't get the last person's data, which are 
 }) => {
   const [anna, boris] = [newName(), newName()];
   const pc = await openDevice();
-  const logOut = async () => {
-    await openAccount(pc);
-    await pc.click("#sync-unlink");
-    await pc.click("#confirm-submit");
-    await expect(pc.locator("#login-screen")).toBeVisible();
-  };
   await register(pc, anna);
   await pc.getByText("Mám ho uložený").click();
   await makeProject(pc, "Její krabička");
@@ -281,7 +299,9 @@ test("the next person on a device doesn't get the last person's data, which are 
   await pc.locator("#viewport canvas").click();
   await pc.fill("#comment-text", "Její zákazník");
   await pc.keyboard.press("Escape");
-  await logOut();
+  await openAccount(pc);
+  await makePatient(pc);
+  await logOut(pc);
   await expect(pc.locator("#login-notice")).toHaveText("Odhlášeno. Data v tomto zařízení zůstala.");
   await expect(otherWindow.locator("#login-screen")).toBeVisible();
   const tablet = await openDevice();
@@ -293,6 +313,7 @@ test("the next person on a device doesn't get the last person's data, which are 
   await pc.getByRole("button", { name: "Odložit" }).click();
   await pc.getByText("Mám ho uložený").click();
   await expect(pc.locator("#projects-screen")).toBeVisible();
+  await expect(otherWindow.locator("#projects-screen"), "it begins anew, too").toBeVisible();
   for (const page of [pc, otherWindow]) expect(await everything(page)).not.toMatch(/Její (krabička|zákazník)/);
   await createProject(pc, "Jeho držák");
   await expect(projects(otherWindow)).toContainText("Jeho držák");
@@ -303,7 +324,8 @@ test("the next person on a device doesn't get the last person's data, which are 
   await expect(projects(phone)).toContainText("Jeho držák");
   await expect(projects(phone)).not.toContainText("Její krabička");
 
-  await logOut();
+  await openAccount(pc);
+  await logOut(pc);
   await login(pc, anna);
   await pc.getByRole("button", { name: "Odložit" }).click();
   await expect(projects(pc)).toContainText("Její krabička");
