@@ -74,11 +74,14 @@ test("a message leaves the button that stores the spools free on a phone", async
   await expect(rows).toHaveCount(8);
   for (const row of await rows.all()) await row.click();
   const store = page.getByRole("button", { name: "＋ Naskladnit vybrané cívky" });
-  await store.click();
-  await expect(page.locator("#toast")).toHaveText("Vyber alespoň jednu cívku.");
-  const message = await page.locator("#toast").boundingBox();
-  const pressed = await store.boundingBox();
-  expect(message!.y + message!.height).toBeLessThan(pressed!.y);
+  // The message goes by itself, maybe before it was measured.
+  await expect(async () => {
+    await store.click();
+    await expect(page.locator("#toast")).toHaveText("Vyber alespoň jednu cívku.");
+    const message = await page.locator("#toast").boundingBox();
+    const pressed = await store.boundingBox();
+    expect(message!.y + message!.height).toBeLessThan(pressed!.y);
+  }).toPass({ timeout: 60_000 });
 });
 
 test("a sliced file that is dropped on the window is priced and logged", async ({ page }) => {
@@ -119,8 +122,10 @@ test("an automatic backup gives back what is missing and leaves the rest", async
   // Whichever door it comes in by.
   for (const door of ["#file", "#workshop-restore-file", "#inbox-file"]) {
     await page.locator(door).setInputFiles(file);
-    await expect(page.locator("#inbox-result-title")).toHaveText("Automatická záloha");
-    await page.locator("#app-nav [data-nav=settings]").click();
+    const title = page.locator("#inbox-screen:not([aria-busy]) #inbox-result-title", { hasText: "Automatická záloha" });
+    await expect(title).toBeVisible();
+    // There the next one must lead back to the inbox.
+    await goTo(page, "settings");
   }
   await page.locator("#app-nav [data-nav=inbox]").click();
   await expect(page.locator("#inbox-result-body")).toContainText(
