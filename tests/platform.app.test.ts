@@ -1,7 +1,7 @@
 import type { Page } from "@playwright/test";
 import { inject } from "vitest";
 import { KEY_STORAGE } from "../src/cloud/account/account-store.ts";
-import { expect, makeProject, test } from "./app.ts";
+import { expect, goTo, makeProject, test } from "./app.ts";
 
 /** Drops a file on the window and returns the event that a tool got, or the message that the person reads. */
 const drop = (page: Page, name: string, type: string) =>
@@ -51,7 +51,8 @@ test("news of a release lead to a web address and to nothing else", async ({ pag
   await page.click("#check-update-btn");
   await expect(page.locator("#update-banner-text")).toHaveText("Nová verze Zelvorn 9.1.0 je k dispozici");
   const [site] = await Promise.all([page.waitForEvent("popup"), page.click("#update-banner-download")]);
-  expect(site.url()).toBe(inject("app"));
+  // The app that opens there soon adds the name of its screen.
+  expect(site.url().replace(/#.*/, "")).toBe(inject("app"));
 });
 
 const ANDROID = "https://appassets.androidplatform.net";
@@ -121,7 +122,8 @@ test("inside the Android app files go through the host, and a photo survives a r
   );
   await expect(status).toHaveText("Uloženo: box.json");
 
-  // Nothing is called saved before the person has chosen its place.
+  // Nothing is called saved before the person has chosen its place. What saves the workshop comes with this screen.
+  await goTo(page, "settings");
   await page.evaluate(() => document.getElementById("workshop-export")?.click());
   await expect(status).toHaveText("Vyber místo pro uložení souboru.");
   await expect(page.locator("#print-status")).toBeEmpty();
