@@ -23,27 +23,24 @@ test("an edit is saved by itself and found again, and so is the state before it"
   await hasBodies(page, 1);
 });
 
-/**
- * Changes the only project as a window with an earlier version of the app does, which tells nobody. Returns how many parts it
- * had.
- */
-const changeSilently = (page: Page, change: "save" | "delete" | "look") =>
+/** Adds a part to the only project, or deletes it, as a window with an earlier version of the app does, which tells nobody. */
+const changeSilently = (page: Page, change: "add" | "delete") =>
   page.evaluate(async (change) => {
     const request = indexedDB.open("nubrix");
     await new Promise((resolve) => {
       request.onsuccess = resolve;
     });
     const projects = request.result.transaction("projects", "readwrite").objectStore("projects");
-    const parts = await new Promise<number>((resolve) => {
+    await new Promise((resolve) => {
       projects.getAll().onsuccess = ({ target }) => {
-        const [project] = (target as IDBRequest).result;
-        if (change === "save") projects.put({ ...project, revision: project.revision + 1 });
-        if (change === "delete") projects.delete(project.id);
-        projects.count().onsuccess = () => resolve(project.document.bodies.length);
+        const [{ id, revision, document, ...project }] = (target as IDBRequest).result;
+        const bodies = [...document.bodies, { ...document.bodies[0], id: "added" }];
+        if (change === "delete") projects.delete(id);
+        else projects.put({ ...project, id, revision: revision + 1, document: { ...document, bodies } });
+        projects.count().onsuccess = resolve;
       };
     });
     request.result.close();
-    return parts;
   }, change);
 
 test("a window takes over what another one has stored, and keeps its own edits until the person decides", async ({
@@ -67,9 +64,9 @@ test("a window takes over what another one has stored, and keeps its own edits u
   await expect(page.locator("#undo")).toBeDisabled();
   await saved(page);
 
-  await changeSilently(page, "save");
+  await changeSilently(page, "add");
   await add(page);
-  await expect.poll(() => changeSilently(page, "look")).toBe(3);
+  await hasBodies(page, 4);
 
   await changeSilently(page, "delete");
   await add(page);
@@ -94,5 +91,5 @@ test("a window takes over what another one has stored, and keeps its own edits u
   await page.evaluate(() => location.assign("#projects"));
   await page.setInputFiles("#file", file);
   await expect(page.locator("#project-title")).toHaveText("Držák");
-  await hasBodies(page, 4);
+  await hasBodies(page, 5);
 });
