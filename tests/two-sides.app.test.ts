@@ -84,8 +84,11 @@ test("two windows keep each other's rates, notes and parts, also those that come
   await card(other).getByRole("button", { name: "Uložit moji kartu" }).click();
   await expect(card(page).locator("[name=note]")).toHaveValue("Platí 14 dní");
   await card(other).locator("[name=contact]").fill("777 111 222");
+  await card(other).locator("[name=markup]").fill("20");
   await card(page).locator("[name=contact]").fill("777 333 444");
-  for (const one of [other, page]) await card(one).getByRole("button", { name: "Uložit moji kartu" }).click();
+  await card(other).getByRole("button", { name: "Uložit moji kartu" }).click();
+  await expect(card(page).locator("[name=markup]"), "it has heard of the other number").toHaveValue("20");
+  await card(page).getByRole("button", { name: "Uložit moji kartu" }).click();
   await expect(card(other).locator("[name=contact]")).toHaveValue("777 333 444");
   await expect(page.locator("#merge-notes-list")).toContainText(
     "kontakt: platí „777 333 444“, na druhém místě bylo „777 111 222“",
