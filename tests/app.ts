@@ -10,8 +10,10 @@ import {
 import { test as base, inject } from "vitest";
 import { linkedDevice } from "./linked-device.ts";
 
+const PATIENCE_MS = 60_000;
+
 /** Waits for a state, never for a time: a busy machine may need long. */
-export const expect = waitFor.configure({ timeout: 60_000 });
+export const expect = waitFor.configure({ timeout: PATIENCE_MS });
 
 type OpenDevice = (options?: BrowserContextOptions) => Promise<Page>;
 
@@ -48,6 +50,7 @@ export const test = base
         ...options,
       });
       contexts.push(context);
+      context.setDefaultTimeout(PATIENCE_MS);
       const page = await context.newPage();
       page.on("pageerror", (error) => errors.push(error));
       await page.goto("/");

@@ -3,7 +3,8 @@ import { expect, goTo, makeProject, test } from "./app.ts";
 
 const LONG_NAME = "Organizér do šuplíku na šroubováky";
 
-test("every screen and dialog fits every window", async ({ page }) => {
+// So much to look at takes a busy machine longer than any other test.
+test("every screen and dialog fits every window", { timeout: 600_000 }, async ({ page }) => {
   await makeProject(page, LONG_NAME);
   await makeProject(page, "Box");
   await goTo(page, "projects");
