@@ -41,6 +41,8 @@ const textsOf = (page: Page) =>
 test("the page turns English and back without a trace, but for the user's own words", async ({ page }) => {
   // A project may be called like a button.
   await makeProject(page, "Knihovna", "Vytvořit a otevřít");
+  // It comes when the app rests, or with its first visit, and has texts of its own.
+  await goTo(page, "photo");
   await choose(page, "cs");
   await expect(page.locator("#saved")).toHaveText("Uloženo v zařízení");
   const czech = await textsOf(page);
