@@ -155,7 +155,7 @@ test("a print that is logged in one window isn't logged again by what is open in
   const left = page.locator("#quote-spool-chip");
   async function openBoth(orders: number) {
     await page.getByRole("button", { name: "Uložit", exact: true }).click();
-    await expect(other.locator("#quotes-list .quote-card")).toHaveCount(orders);
+    for (const window of [page, other]) await expect(window.locator("#quotes-list .quote-card")).toHaveCount(orders);
     await newest(page).getByLabel("Stav nabídky Víko").selectOption("Hotovo");
     await newest(other).getByRole("button", { name: "Zapsat tisk" }).click();
     await expect(log).toBeVisible();
@@ -181,8 +181,8 @@ test("a print that is logged in one window isn't logged again by what is open in
   await log.click();
   await expect(other.locator("#toast")).toContainText("mezitím změnila");
   await expect(other.getByLabel("Odečíst % ze zůstatku cívky")).not.toBeChecked();
-  // Who was asked about one order is asked about the other, too.
-  await expect(other.locator("#toast")).toBeHidden();
+  // Who was asked about one order is asked about the other, too. A message that is gone still holds its words.
+  await other.locator("#toast").evaluate((said) => said.replaceChildren());
   await other.locator("#log-source").selectOption({ index: 2 });
   await log.click();
   await expect(other.locator("#toast")).toContainText("mezitím změnila");
@@ -249,6 +249,7 @@ test("a model is priced by its parts or by a slicer's file, and the customer is 
   await expect(wizard).toBeHidden();
 
   await page.locator("#header-quote").click();
+  await expect(wizard).toBeVisible();
   await expect(wizard.getByLabel("Přirážka / zisk (%)")).toHaveValue("50");
   await wizard.getByLabel("Zákazník").fill("jana malá");
   await page.keyboard.press("Tab");
