@@ -1,4 +1,15 @@
+import type { Page } from "@playwright/test";
 import { expect, goTo, test } from "../../../tests/app.ts";
+
+/** The preview gets its size in the frame after its tab was opened, and then fills a narrow window. */
+async function expectFitted(page: Page): Promise<void> {
+  const unused = () =>
+    page.locator("#studio-stage").evaluate((stage) => {
+      const preview = stage.querySelector("#studio-sheet")?.getBoundingClientRect().width ?? 0;
+      return Math.round(stage.clientWidth - 16 - preview);
+    });
+  await expect.poll(unused).toBe(0);
+}
 
 test("an invoice is written on its paper, and printed as it stands there", async ({ page }) => {
   await goTo(page, "settings");
@@ -35,7 +46,7 @@ test("an invoice is written on its paper, and printed as it stands there", async
   await expect(paper.locator("body")).toContainText("106 480,00 Kč");
   // A customer may open it on a phone.
   await paper.setViewportSize({ width: 360, height: 800 });
-  expect(await paper.evaluate(() => document.documentElement.scrollWidth)).toBe(360);
+  await expect.poll(() => paper.evaluate(() => document.documentElement.scrollWidth)).toBe(360);
 
   await page.evaluate(() => {
     window.open = () => null;
@@ -55,6 +66,7 @@ test("a long text on a phone's sheet stays in view while it is written", async (
   await page.setViewportSize({ width: 390, height: 400 });
   await goTo(page, "settings");
   await page.locator("[data-settings-tab=quotes]").click();
+  await expectFitted(page);
   const note = page.locator("#studio-sheet [data-field=note]");
   // The preview itself takes the tap.
   await note.click({ force: true });
@@ -75,14 +87,9 @@ test("the preview shows the sheet in its whole width, and never larger than the 
   await page.locator("[data-settings-tab=quotes]").click();
   const sheet = page.locator("#studio-sheet");
   const width = () => sheet.evaluate((element) => Math.round(element.getBoundingClientRect().width));
-  expect(await width()).toBe(480);
+  await expect.poll(width).toBe(480);
   await page.setViewportSize({ width: 390, height: 800 });
-  const unused = () =>
-    page.locator("#studio-stage").evaluate((stage) => {
-      const preview = stage.querySelector("#studio-sheet")?.getBoundingClientRect().width ?? 0;
-      return Math.round(stage.clientWidth - 16 - preview);
-    });
-  await expect.poll(unused).toBe(0);
+  await expectFitted(page);
   expect(await width()).toBeLessThan(390);
 });
 
@@ -252,6 +259,7 @@ test("a page printed from the list is an offer, and the next one changes the pri
   await order.getByRole("button", { name: "📄 PDF" }).click();
   await expect((await offer).locator("body")).toContainText("9,98 Kč");
   await page.getByLabel("Vytvořit doklad k zakázce Hák").selectOption("💰 Cenová nabídka");
+  await expect(page.locator("#studio-frame")).toBeVisible();
   await page.locator("#studio-frame").press("Enter");
   await page.locator("#studio-sheet").getByLabel("Cena / j.").fill("20");
   await page.locator("#studio-print").click();
