@@ -142,7 +142,7 @@ test("a card shows the model, also a part that only the exact kernel can draw", 
   await openExactCube(page);
   await page.getByRole("button", { name: "← Projekty" }).click();
   const picture = page.locator(".project-card img");
-  await expect(picture).toBeVisible({ timeout: 30_000 });
+  await expect(picture).toBeVisible();
   const { size, corner, middle } = await page.evaluate(pixelsOf, (await picture.getAttribute("src")) ?? "");
   expect(size).toEqual([240, 200]);
   const [red = 0, green = 0, blue = 0] = corner;
