@@ -38,8 +38,13 @@ test("a photographed part is traced, measured and made; the draft outlives a res
   await expect(page.locator("#photo-next")).toBeDisabled();
   await page.setInputFiles("#photo-gallery", await drawnPhoto(page));
   await expect(page.locator("#toast")).toHaveText("Fotka je připravená. Pokračuj výběrem obrysu.");
-  const [message, stage] = await Promise.all(["#toast", "#photo-stage"].map((id) => page.locator(id).boundingBox()));
-  expect(message!.y + message!.height, "no corner of the photo is covered").toBeLessThan(stage!.y);
+  // It may be gone already.
+  const message = await page.locator("#toast").evaluate((toast: HTMLElement) => {
+    toast.hidden = false;
+    return toast.getBoundingClientRect().bottom;
+  });
+  const stage = await page.locator("#photo-stage").boundingBox();
+  expect(message, "no corner of the photo is covered").toBeLessThan(stage!.y);
   await page.locator("#photo-next").dblclick();
   await expect(page.locator("[data-photo-step='2']")).toHaveAttribute("aria-current", "step");
 
@@ -85,6 +90,12 @@ test("a photographed part is traced, measured and made; the draft outlives a res
 });
 
 test("the outline is found on the photo, and taken over when the person says so", async ({ page }) => {
+  // The search waits for its script, or it might be over before it is stopped.
+  let arrive = () => {};
+  const arrival = new Promise<void>((resolve) => {
+    arrive = resolve;
+  });
+  await page.route("**/contour-worker-*.js", (route) => arrival.then(() => route.continue()));
   await makeProject(page, "Úhelník");
   await openPhotoScreen(page);
   await page.setInputFiles("#photo-gallery", await drawnPhoto(page));
@@ -99,6 +110,7 @@ test("the outline is found on the photo, and taken over when the person says so"
   await page.locator("#photo-auto-detect").click();
   await page.locator("#photo-auto-stop").click();
   await expect(say).toHaveText("Výpočet zastaven. Projekt se nezměnil.");
+  arrive();
   await drag(page, [0.11, 0.16], [0.15, 0.18]);
   await expect(say).toHaveText("Oblast změněna. Znovu zvol Najít obrys.");
   await page.locator("#photo-auto-detect").click();
