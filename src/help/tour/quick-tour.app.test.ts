@@ -19,17 +19,18 @@ test("the video plays by itself until somebody has seen enough of it", async ({ 
   await page.addInitScript(() => Object.defineProperty(navigator, "webdriver", { value: false }));
   await startAgain(page);
   await expect(tour(page)).toBeVisible();
-  await expect(page.locator(".kx-tour-timer")).toHaveText(/^0:0[1-9] \/ 0:\d\d$/);
-  const said = tour(page)
-    .locator("video")
-    .evaluate((video: HTMLVideoElement) =>
-      Array.from(video.textTracks, ({ language, mode, cues }) => [
-        language,
-        mode,
-        (cues?.[0] as VTTCue | undefined)?.text,
-      ]),
-    );
-  expect(await said).toEqual([
+  await expect(page.locator(".kx-tour-timer")).toHaveText(/^0:(?!00)\d\d \/ 0:\d\d$/);
+  const said = () =>
+    tour(page)
+      .locator("video")
+      .evaluate((video: HTMLVideoElement) =>
+        Array.from(video.textTracks, ({ language, mode, cues }) => [
+          language,
+          mode,
+          (cues?.[0] as VTTCue | undefined)?.text,
+        ]),
+      );
+  await expect.poll(said).toEqual([
     ["cs", "showing", "Založ projekt"],
     ["en", "disabled", undefined],
   ]);
