@@ -127,6 +127,16 @@ test("keys that are pressed before the editor is there reach it, and not the mod
   await expect(sizes(page)).toHaveText(["80 mm", "80 mm", "80 mm"]);
 });
 
+/** How many faces the meshes have that the device keeps for later. Runs in the page. */
+async function keptFaces(): Promise<number[]> {
+  const done = <Result>(request: IDBRequest<Result>) =>
+    new Promise<Result>((resolve) => request.addEventListener("success", () => resolve(request.result)));
+  const db = await done(indexedDB.open("nubrix"));
+  const settings = await done(db.transaction("settings").objectStore("settings").getAll());
+  db.close();
+  return settings.flatMap((kept) => kept?.packed?.counts?.length ?? []);
+}
+
 test("work that wasn't applied outlives the page, for each part", async ({ page }) => {
   await openCube(page);
   const info = page.locator("#mesh-edit-info");
@@ -144,6 +154,8 @@ test("work that wasn't applied outlives the page, for each part", async ({ page 
   await divide();
   await expect(info).toHaveText("96 ploch · 98 bodů · uzavřené těleso");
 
+  // A person gives the store this time while the browser asks whether to leave.
+  await expect.poll(() => page.evaluate(keptFaces)).toContain(96);
   await page.reload();
   const open = async (part: number) => {
     await page.locator("#objects .name").nth(part).click();
