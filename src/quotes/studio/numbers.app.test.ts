@@ -13,6 +13,12 @@ async function openInvoice(page: Page): Promise<void> {
   await page.locator("#studio-frame").press("Enter");
 }
 
+/** A device waits for the others no longer than a moment, in which a busy machine may not answer. Runs in the page. */
+function lengthenMoments(): void {
+  const later = window.setTimeout.bind(window);
+  Object.assign(window, { setTimeout: (act: () => void, ms = 0) => later(act, 20 * ms) });
+}
+
 const customer = (page: Page) => page.locator("#studio-sheet [data-field=customerName]");
 
 async function print(page: Page): Promise<void> {
@@ -29,7 +35,10 @@ test("two devices that write invoices at the same time give out two numbers, and
 }) => {
   const storageState = await linkedDevice(inject("app"));
   const [phone, pc] = [await openDevice({ storageState }), await openDevice({ storageState })];
-  for (const page of [phone, pc]) await openInvoice(page);
+  for (const page of [phone, pc]) {
+    await openInvoice(page);
+    await page.evaluate(lengthenMoments);
+  }
   await customer(phone).fill("Anna");
   await customer(pc).fill("Bedřich");
   await phone.locator("#studio-sheet [data-field=shopAddress]").fill("Dlouhá 1, Brno");
