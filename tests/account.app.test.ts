@@ -1,6 +1,6 @@
 import type { Page } from "@playwright/test";
 import { inject } from "vitest";
-import { add, chooseInMenu, expect, goTo, makeProject, silence, test } from "./app.ts";
+import { add, chooseInMenu, expect, goTo, makePatient, makeProject, silence, test } from "./app.ts";
 import { linkedDevice } from "./linked-device.ts";
 
 const PASSWORD = "tři dlouhá slova";
@@ -108,18 +108,6 @@ async function logOut(page: Page): Promise<void> {
   await anew;
   await expect(page.locator("#login-screen")).toBeVisible();
 }
-
-/** The app waits for others only as long as a person would, which is too short for a busy machine. */
-const makePatient = (page: Page): Promise<unknown> =>
-  page.evaluate(() => {
-    const { setTimeout } = window;
-    const { timeout } = AbortSignal;
-    const longer = (ms = 0) => (ms < 3000 ? ms : 20 * ms);
-    Object.assign(AbortSignal, { timeout: (ms: number) => timeout.call(AbortSignal, longer(ms)) });
-    Object.assign(window, {
-      setTimeout: (act: TimerHandler, ms?: number, ...given: unknown[]) => setTimeout(act, longer(ms), ...given),
-    });
-  });
 
 /** Settles when the device has sent its changes. */
 const nextPush = (page: Page) =>

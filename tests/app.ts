@@ -67,6 +67,18 @@ export async function goTo(page: Page, screen: string): Promise<void> {
   await expect(page.locator(`[data-screen="${screen}"]:not([aria-busy])`)).toBeVisible();
 }
 
+/** The app waits for the server only as long as a person would, which is too short for a busy machine. Ends with the page. */
+export const makePatient = (page: Page): Promise<unknown> =>
+  page.evaluate(() => {
+    const { setTimeout } = window;
+    const { timeout } = AbortSignal;
+    const longer = (ms?: number) => (ms === 3000 ? 60_000 : ms);
+    Object.assign(AbortSignal, { timeout: (ms: number) => timeout.call(AbortSignal, 20 * ms) });
+    Object.assign(window, {
+      setTimeout: (act: TimerHandler, ms?: number, ...given: unknown[]) => setTimeout(act, longer(ms), ...given),
+    });
+  });
+
 /**
  * The server says nothing to these requests until the returned function is called. It drops them: let go, they would still
  * do there what the person has called off.

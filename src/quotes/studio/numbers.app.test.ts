@@ -1,6 +1,6 @@
 import type { Page } from "@playwright/test";
 import { inject } from "vitest";
-import { expect, test } from "../../../tests/app.ts";
+import { expect, makePatient, test } from "../../../tests/app.ts";
 import { linkedDevice } from "../../../tests/linked-device.ts";
 
 const number = (page: Page) => page.locator("#studio-sheet [data-field=docNumber]");
@@ -11,12 +11,6 @@ async function openInvoice(page: Page): Promise<void> {
   await page.locator("[data-settings-tab=quotes]").click();
   await page.getByRole("button", { name: "Faktura / Vyúčtování" }).click();
   await page.locator("#studio-frame").press("Enter");
-}
-
-/** A device waits for the others no longer than a moment, in which a busy machine may not answer. Runs in the page. */
-function lengthenMoments(): void {
-  const later = window.setTimeout.bind(window);
-  Object.assign(window, { setTimeout: (act: () => void, ms = 0) => later(act, 20 * ms) });
 }
 
 const customer = (page: Page) => page.locator("#studio-sheet [data-field=customerName]");
@@ -37,7 +31,7 @@ test("two devices that write invoices at the same time give out two numbers, and
   const [phone, pc] = [await openDevice({ storageState }), await openDevice({ storageState })];
   for (const page of [phone, pc]) {
     await openInvoice(page);
-    await page.evaluate(lengthenMoments);
+    await makePatient(page);
   }
   await customer(phone).fill("Anna");
   await customer(pc).fill("Bedřich");
