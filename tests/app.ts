@@ -99,6 +99,8 @@ export async function makeProject(page: Page, name: string): Promise<void> {
   await page.locator("#project-name-input").fill(name);
   await page.locator("#name-submit").click();
   await expect(page.locator("#project-title")).toHaveText(name);
+  // Its name is there before its screen.
+  await expect(page.locator("[data-screen=editor]:not([aria-busy])")).toBeVisible();
 }
 
 /** Presses a button of the panel that adds parts to the open project, in a PC's window. */

@@ -50,6 +50,8 @@ test("a link opens in the window where the app already runs, and a wrong one say
 
   await page.evaluate((hash) => location.assign(hash), new URL(link).hash);
   await expect(page.locator("#project-title")).toHaveText("Krabička(1)");
+  // The link leads there by way of the projects.
+  await expect(page.locator("[data-screen=editor]:not([aria-busy])")).toBeVisible();
 
   await goTo(page, "projects");
   await page.locator("#share-open-btn").click();

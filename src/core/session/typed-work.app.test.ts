@@ -165,6 +165,7 @@ test("what was typed into one record in two windows is saved, there again or nam
   await parameters(page).getByLabel("hodnota").fill("3");
   await other.goto("/#editor");
   await other.reload();
+  await goTo(other, "editor");
   await expect(other.locator("#project-title")).toHaveText("Krabička");
   await openParameters(other);
   await parameters(other).getByLabel("hodnota").fill("4");
@@ -172,7 +173,7 @@ test("what was typed into one record in two windows is saved, there again or nam
   await expect(parameters(other)).toBeHidden();
   await expect(other.locator("#saved")).toHaveText("Uloženo v zařízení");
   await page.reload();
-  await expect(page.locator("#project-title")).toHaveText("Krabička");
+  await goTo(page, "editor");
   await openParameters(page);
   await expect(parameters(page), "a list has no name of its own").toContainText("změnilo: Parametry projektu.");
 });
