@@ -18,9 +18,10 @@ test("a comment is pinned to the model, resolved, and still there after a restar
   await page.locator("#comment-text").fill(" Tady zesílit stěnu ");
   await page.locator("#comment-dialog .primary").click();
   await expect(panel.locator("li p")).toHaveText("Tady zesílit stěnu");
-  const pin = (await pins.boundingBox())!;
-  // Its tip stands where the mouse was.
-  expect(Math.abs(pin.x + pin.width / 2 - middle[0])).toBeLessThan(2);
+  await expect(async () => {
+    const pin = (await pins.boundingBox())!;
+    expect(Math.abs(pin.x + pin.width / 2 - middle[0])).toBeLessThan(2);
+  }, "from the next frame on its tip stands where the mouse was").toPass();
 
   // Escape ends the placing alone; a dialog that was left adds nothing, though the last one was answered.
   await page.getByRole("button", { name: "+ Přidat" }).click();
