@@ -85,6 +85,8 @@ export function setupPolySketch(host: PolySketchHost) {
   const kernel = createShownKernel("#poly-sketch-dialog");
   /** Counts the openings: a part that is ready late must not close a dialog that was opened anew. */
   let visit = 0;
+  /** Whether this visit has begun to keep the drawing. */
+  let isKept = false;
 
   const editor = setupSideEditor({ sketch: () => sketch, edit, redraw: paint });
   const hand = setupSketchHand({
@@ -113,7 +115,7 @@ export function setupPolySketch(host: PolySketchHost) {
     return attemptNow(() => {
       sketch = change();
       draw();
-      bench.changed();
+      keep();
     }, toast);
   }
 
@@ -143,9 +145,17 @@ export function setupPolySketch(host: PolySketchHost) {
   const drawing = (): Drawing | undefined =>
     sketch.points.length ? { sketch, fields: fields.map(({ value }) => value) } : undefined;
 
+  /** A quick hand draws, and may leave, before the store has said what lies there. */
+  function keep(): void {
+    if (isKept) bench.changed();
+    else bench.begin(piece(), drawing);
+    isKept = true;
+  }
+
   /** Brings the drawing that was left in this project. Whoever begins anew before it is there finds it by the way back. */
   async function bring(): Promise<void> {
     if (box.open) return;
+    isKept = false;
     if (project !== host.projectId()) sketch = cleared = EMPTY;
     project = host.projectId();
     const [own, before] = [piece(), sketch];
@@ -181,7 +191,7 @@ export function setupPolySketch(host: PolySketchHost) {
     await coming;
     if (!box.open) return;
     if (wanted) mode.value = wanted;
-    bench.begin(piece(), drawing);
+    keep();
     draw();
   }
 
