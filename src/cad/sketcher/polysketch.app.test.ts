@@ -70,11 +70,14 @@ test("what the kernel refuses leaves the drawing as it was", async ({ page }) =>
   await click(page, [260, 100]);
   await page.keyboard.type("150");
   await page.keyboard.press("Enter");
-  await page.locator("#poly-create").click();
-  const message = page.locator("#toast");
-  await expect(message).toContainText("Díl nejde vytvořit: ");
-  const [words, box] = await Promise.all([message.boundingBox(), page.locator("#poly-sketch-dialog").boundingBox()]);
-  expect(words!.y + words!.height, "above all that is to be read").toBeLessThan(box!.y + 20);
+  const message = page.locator("#toast", { hasText: "Díl nejde vytvořit: " });
+  // It may be gone before it is measured.
+  await expect(async () => {
+    await page.locator("#poly-create").click();
+    await expect(message).toBeVisible();
+    const [words, box] = await Promise.all([message.boundingBox(), page.locator("#poly-sketch-dialog").boundingBox()]);
+    expect(words!.y + words!.height, "above all that is to be read").toBeLessThan(box!.y + 20);
+  }).toPass();
   await expect(page.locator("#poly-create")).toBeEnabled();
   await expect(page.locator("#poly-info")).toContainText("Tvar je uzavřený.");
 });
