@@ -53,9 +53,15 @@ test("a box keeps its lid, changes its colours at once, and comes in a set of si
   await box.getByRole("tab", { name: "Barvy & vůle" }).click();
   await box.getByLabel("Barva víka").fill("#ff0000");
   await expect(box.getByRole("button", { name: "↓ Barevný 3MF" })).toBeEnabled();
+  // It says so for a few seconds only.
+  const said = await box.locator("#design-status").evaluateHandle((line) => {
+    const texts: string[] = [];
+    new MutationObserver(() => texts.push(line.textContent)).observe(line, { childList: true });
+    return texts;
+  });
   const { content } = await downloaded(page, box.getByRole("button", { name: "↓ Barevný 3MF" }));
   expect(valuesIn(content, "displaycolor")).toEqual(["#3B82F6FF", "#FF0000FF"]);
-  await expect(box.locator("#design-status")).toHaveText("Barevný 3MF stažen.");
+  await expect.poll(() => said.jsonValue()).toContain("Barevný 3MF stažen.");
 
   await box.getByRole("tab", { name: "Sada velikostí" }).click();
   const set = await downloaded(page, box.getByRole("button", { name: "↓ Stáhnout sadu velikostí (3MF)" }));
