@@ -52,7 +52,7 @@ test("a part on a hinge finds what it hits", async ({ page }) => {
   await press("↻ Vyzkoušet pohyb");
   await press("Zkontrolovat kolize v této poloze");
   await expect(page.locator("#collision-info")).toContainText("Při úhlu 0°: Překrývá se 1 dvojice dílů:");
-  await page.locator("#collision-dialog").getByRole("button").click();
+  await page.locator("#collision-dialog").getByRole("button", { name: "Zavřít" }).click();
   await press("Projet celý rozsah");
   const status = page.locator("#motion-status");
   await expect(status).toContainText("Naráží při každém úhlu.");
