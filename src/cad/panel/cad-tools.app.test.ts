@@ -61,6 +61,7 @@ test("a part is engraved, drilled and joined, and its steps follow the project's
   await expect(page.locator(".param-value")).toHaveValue("40");
 
   // Who leaves the page while the parts are computed finds both as they were.
+  await expect(page.locator("#saved")).toHaveText("Uloženo v zařízení");
   await silence(page, "**/*.wasm");
   await page.reload();
   await add(page, "🔢 Parametry");
@@ -154,9 +155,25 @@ test("an exact part with something on one side gets a mirror image with the same
   await expect(page.getByLabel("Posun vodorovně (mm)")).toHaveValue("-12");
 });
 
+const keptSolids = (page: Page) =>
+  page.evaluate(async () => {
+    const request = indexedDB.open("zelvorn-solids");
+    await new Promise((resolve) => {
+      request.onsuccess = resolve;
+    });
+    const count = request.result.transaction("solids").objectStore("solids").count();
+    await new Promise((resolve) => {
+      count.onsuccess = resolve;
+    });
+    request.result.close();
+    return count.result;
+  });
+
 test("without a connection an exact part waits for the kernel, and nothing else does", async ({ page }) => {
   await page.getByRole("button", { name: "Háček na dveře" }).click();
   await expect(page.locator("#project-title")).toHaveText("Ukázka – Háček na dveře");
+  // The device keeps the solid in its own time.
+  await expect.poll(() => keptSolids(page)).toBe(1);
   await page.route("**/*.wasm", (route) => route.abort());
   // What was computed once needs no kernel, until the browser makes room.
   await page.reload();
