@@ -65,10 +65,11 @@ test("one side of an exact part is painted, and stays so after a restart", async
   await page.locator("#paint-color").fill("#ff0000");
   await press(page, "Zapnout malování ploch");
   await expect(page.locator("#gizmo-bar")).toHaveAttribute("hidden");
+  await expect(page.locator("#cad-metrics"), "the kernel knows the faces").toContainText("6 ploch");
   await expect(async () => {
     await page.locator("#viewport canvas").click({ position: top });
     expect(await isRed(page, top)).toBe(true);
-  }, "as soon as the kernel knows the faces").toPass();
+  }).toPass();
   expect(await isRed(page, front)).toBe(false);
   await press(page, "Ukončit malování");
   await expect(page.locator("#gizmo-bar")).not.toHaveAttribute("hidden");
