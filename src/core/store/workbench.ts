@@ -72,6 +72,9 @@ const lockOf = (place: Place): string => `trelmo-work ${place.join(" ")}`;
 const isSame = (a: Piece, b: Piece) => a.project === b.project && a.id === b.id;
 const isAt = ({ place }: Placed, other?: Pick<Placed, "place">) => lockOf(place) === (other && lockOf(other.place));
 
+/** By this another window sees that somebody has gone on with a work, also within one tick of the clock. */
+const after = (works: readonly Placed[]): number => Math.max(Date.now(), ...works.map(({ at = 0 }) => at + 1));
+
 export type Workbench<Work> = ReturnType<typeof createWorkbench<Work, unknown>>;
 
 export function createWorkbench<Work, Packed>(packing: Packing<Work, Packed>) {
@@ -179,8 +182,7 @@ export function createWorkbench<Work, Packed>(packing: Packing<Work, Packed>) {
     // Nothing new is no reason to give up what fits another shape.
     const before = takenUp.filter((each) => isSame(each, piece) && (work !== undefined || each.shape === shape));
     if (work === undefined && !isStored && !piece.jot && !before.length) return;
-    // By this another window sees that somebody has gone on with it, also within one tick of the clock.
-    const at = Math.max(Date.now(), ...[piece, ...before].map((each) => (each.at ?? 0) + 1));
+    const at = after([piece, ...before]);
     const row: Row<Packed> | undefined = work && { at, shape, packed: pack(work) };
     piece.at = at;
     piece.isStored = false;
@@ -305,7 +307,7 @@ export function createWorkbench<Work, Packed>(packing: Packing<Work, Packed>) {
       const slip: Place = [piece.project, piece.id, crypto.randomUUID()];
       const jot = () => {
         const [place, ...others] = ended.map((each) => each.place);
-        if (json && place) jotDown(slip, { at: Date.now(), place, others });
+        if (json && place) jotDown(slip, { at: after(ended), place, others });
       };
       jot();
       for (const each of given) {
