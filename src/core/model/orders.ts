@@ -56,7 +56,7 @@ const creditOf = (documents: OrderState["documents"]): number =>
   creditNotes(documents).reduce((sum, { credit = 0 }) => sum + credit, 0);
 
 /** Those of which the last invoice for the whole order says nothing yet. */
-const creditNotes = (documents: OrderState["documents"] = []) =>
+export const creditNotes = (documents: OrderState["documents"] = []) =>
   documents
     .slice(documents.findLastIndex(({ credit, bills }) => credit === 0 && bills !== "part") + 1)
     .filter(({ credit }) => credit);
@@ -77,8 +77,10 @@ export function withCame(order: QuoteRecord, paid: number, number = "", now = Da
   const place = documents.findIndex((each) => each.number === number);
   // What has no number isn't an invoice.
   const told = { ...(documents[place] ?? (number ? {} : { taken: 0 })), number, paid };
-  // What was said last stands behind all that was said before, and requests that are still open behind it.
-  const isLast = place > documents.findLastIndex((each) => each.paid !== undefined && each.number !== number);
+  // What was said last stands behind all that was said before, and requests that are still open behind it. Without a number it is
+  // said of all of them.
+  const isLast =
+    number !== "" && place > documents.findLastIndex((each) => each.paid !== undefined && each.number !== number);
   const listed = isLast ? documents.with(place, told) : [...documents.filter((_, at) => at !== place), told];
   const said = { ...order, documents: listed };
   return order.status === "paid" ? withStatus(said, openStatus(order), now) : said;
@@ -203,9 +205,13 @@ export function cameFor({ documents = [] }: OrderState, number: string): number 
 }
 
 /** The requests for which nobody has said yet whether the money came. */
-export function openDeposits({ status, documents = [] }: OrderState, papers: Papers) {
-  if (status === "paid") return [];
-  const since = documents.slice(documents.findLastIndex(({ paid }) => paid !== undefined) + 1);
+export function openDeposits(order: OrderState, papers: Papers) {
+  const { status, documents = [] } = order;
+  const last = documents.findLastIndex(({ paid }) => paid !== undefined);
+  // An earlier version noted that all of it had come before the requests that were answered by that.
+  const isWhole = documents[last]?.number === "" && cameOf(order) >= totalOf(order);
+  if (status === "paid" || isWhole) return [];
+  const since = documents.slice(last + 1);
   return since.flatMap(({ number, deposit }) => (deposit && mayBeIssued(papers, number) ? [{ number, deposit }] : []));
 }
 

@@ -1,7 +1,16 @@
 /** What is asked before a paper leaves the house: only money that has come is taken off, and no price changes in silence. */
 import { currency } from "../../core/model/money.ts";
-import { cameFor, cameOf, openDeposits, totalOf, withCame, withTotal } from "../../core/model/orders.ts";
-import type { QuoteRecord, QuoteStatus } from "../../core/model/workshop-records.ts";
+import {
+  cameFor,
+  cameOf,
+  creditNotes,
+  openDeposits,
+  totalOf,
+  withCame,
+  withStatus,
+  withTotal,
+} from "../../core/model/orders.ts";
+import type { OrderDocument, QuoteRecord, QuoteStatus } from "../../core/model/workshop-records.ts";
 import { trelmoChoose } from "../../core/platform/dialogs.ts";
 import { byId } from "../../core/platform/elements.ts";
 import { run } from "../../core/platform/work-queue.ts";
@@ -61,24 +70,26 @@ interface AskingPaper {
 /** Whether each deposit has come that was asked for. The answer stays with the order. */
 export function depositQuestion(workshop: Workshop, order: QuoteRecord, paper: AskingPaper): PaperQuestion | undefined {
   const open = openDeposits(order, givenNumbers().papers).filter(({ number }) => number !== paper.number);
-  const last = open.at(-1);
-  if (!last) return undefined;
+  if (!open.length) return undefined;
+  const requests = (order.documents ?? []).flatMap(({ number, deposit }) => (deposit ? [number] : []));
   const textOf = (number: string) =>
     `Žádá o ni ${number}. Odečte se, jen když přišla. Odpověď můžeš změnit na faktuře i na kartě zakázky.`;
   return {
-    text: textOf(last.number),
+    // Of a request that is still waiting afterwards nobody is asked again for the same paper.
+    text: textOf(requests.toSorted().at(-1) ?? ""),
     async ask() {
       const said: { number: string; paid: number }[] = [];
+      const waiting: string[] = [];
       let paid = cameOf(order);
       for (const { number, deposit } of open) {
         const title = `Přišla záloha ${currency(deposit, workshop.currencyOf(order))}?`;
         const answer = await trelmoChoose(title, textOf(number), "Přišla", "Nepřišla");
         if (!answer) return undefined;
         if (answer === "Přišla") paid += deposit;
-        else if (!paper.isFinal) continue;
-        said.push({ number, paid });
+        if (answer === "Přišla" || paper.isFinal) said.push({ number, paid });
+        else waiting.push(number);
       }
-      return () => sayPaid(workshop, order.id, ...said);
+      return () => sayPaid(workshop, order.id, said, waiting);
     },
   };
 }
@@ -88,19 +99,30 @@ export function saidDeposit(workshop: Workshop, order: QuoteRecord) {
   const { number = "", deposit, paid = 0 } = order.documents?.findLast((each) => each.paid !== undefined) ?? {};
   if (!deposit || order.status === "paid" || openDeposits(order, givenNumbers().papers).length) return undefined;
   const came = cameFor(order, number);
-  const say = (sum: number) => () => sayPaid(workshop, order.id, { number, paid: sum });
+  const say = (sum: number) => () => sayPaid(workshop, order.id, [{ number, paid: sum }]);
   const money = (sum: number) => currency(sum, workshop.currencyOf(order));
   return came
     ? { text: `Záloha ${money(came)} přišla.`, otherwise: "Nepřišla", change: say(paid - came) }
     : { text: `Záloha ${money(deposit)} nepřišla.`, otherwise: "Přišla", change: say(paid + deposit) };
 }
 
-/** Notes how much had come by each paper, in all; undefined when the device refuses to keep it. */
-const sayPaid = (workshop: Workshop, id: number, ...said: readonly { number: string; paid: number }[]) =>
+/**
+ * Notes how much had come by each paper, in all; undefined when the device refuses to keep it. Requests that are still `waiting`
+ * stand behind, or they would count as answered.
+ */
+const sayPaid = (
+  workshop: Workshop,
+  id: number,
+  said: readonly { number: string; paid: number }[],
+  waiting: readonly string[] = [],
+) =>
   run(() =>
-    workshop.update("quotes", id, (stored) =>
-      said.reduce((order, { number, paid }) => withCame(order, paid, number), stored),
-    ),
+    workshop.update("quotes", id, (stored) => {
+      const order = said.reduce((before, { number, paid }) => withCame(before, paid, number), stored);
+      const isWaiting = ({ number }: OrderDocument) => Number(waiting.includes(number));
+      const { documents = [] } = order;
+      return { ...order, documents: documents.toSorted((a, b) => isWaiting(a) - isWaiting(b)) };
+    }),
   );
 
 /** The order as it stands by now. */
@@ -110,7 +132,9 @@ export const currentOrder = <Opened extends QuoteToShow>(workshop: Workshop, ope
 /** Before a page of the order itself leaves the house, which says what is left to pay. */
 export function orderQuestions(workshop: Workshop, opened: QuoteToShow, page: AskingPaper) {
   const order = workshop.quotes.find(({ id }) => id === opened.id);
-  return order ? [depositQuestion(workshop, order, page), toldQuestion(workshop, order)] : [];
+  return order
+    ? [depositQuestion(workshop, order, page), toldQuestion(workshop, order), excessQuestion(workshop, order)]
+    : [];
 }
 
 /** Earlier versions went on with the reckoned price, whatever somebody had typed on the last paper. */
@@ -136,6 +160,31 @@ function toldQuestion(workshop: Workshop, order: QuoteRecord): PaperQuestion | u
 }
 
 /**
+ * Whether the money has gone back that a credit note leaves over: the order as it is `credited` by then. "Zaplaceno" doesn't say
+ * it.
+ */
+export function excessQuestion(workshop: Workshop, order: QuoteRecord, credited = order): PaperQuestion | undefined {
+  const isPaid = order.status === "paid";
+  const came = Math.max(cameOf(order), cameOf({ ...order, status: "done" }));
+  const excess = came - totalOf(credited);
+  const isUntold = isPaid && creditNotes(order.documents).length > 0;
+  if (excess <= (isUntold ? 0 : Math.max(0, came - totalOf(order)))) return undefined;
+  const money = currency(excess, workshop.currencyOf(order));
+  return {
+    text: `Přeplatek ${money}`,
+    async ask() {
+      const answer = await askReturned(money);
+      if (answer === "Nevrácený" && !isPaid) return ANSWERED;
+      const tell = (stored: QuoteRecord) =>
+        answer === "Vrácený"
+          ? withStatus(withCame(stored, came - excess), stored.status, Date.now())
+          : withCame(stored, came);
+      return answer && (() => run(() => workshop.update("quotes", order.id, tell)));
+    },
+  };
+}
+
+/**
  * Whoever goes on from "Zaplaceno" to another state may have been wrong about the money. Returns what becomes of the order, and
  * nothing when it is called off.
  */
@@ -152,15 +201,14 @@ export async function leavingPaid(workshop: Workshop, order: QuoteRecord, status
           "Přišly",
           "Nepřišly",
         )
-      : await trelmoChoose(
-          `Je přeplatek ${money} vrácený?`,
-          "Dokud není, uvádějí ho i další doklady.",
-          "Vrácený",
-          "Nevrácený",
-        );
+      : await askReturned(money);
   const isSettled = answer === "Přišly" || answer === "Vrácený";
   return answer && ((stored: QuoteRecord) => (isSettled ? withCame(stored, came) : stored));
 }
+
+/** Whether what a customer has paid too much has gone back. */
+const askReturned = (money: string) =>
+  trelmoChoose(`Je přeplatek ${money} vrácený?`, "Dokud není, uvádějí ho i další doklady.", "Vrácený", "Nevrácený");
 
 /** What is open about a paper, or was said of it; without a text there is none. */
 export function showNote(id: string, text: string | undefined) {

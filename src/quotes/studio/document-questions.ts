@@ -8,9 +8,16 @@ import { button } from "../../core/platform/elements.ts";
 import { run } from "../../core/platform/work-queue.ts";
 import { givenNumbers } from "../../core/store/given-numbers.ts";
 import type { Workshop } from "../../workshop/workshop-interface.ts";
-import { ANSWERED, depositQuestion, type PaperQuestion, saidDeposit, showNote } from "../documents/paper-questions.ts";
+import {
+  ANSWERED,
+  depositQuestion,
+  excessQuestion,
+  type PaperQuestion,
+  saidDeposit,
+  showNote,
+} from "../documents/paper-questions.ts";
 import type { Drafts } from "./drafts.ts";
-import { isFirstOffer, otherInvoice, withTaken } from "./pages/from-quote.ts";
+import { isFirstOffer, otherInvoice, withDocument, withTaken } from "./pages/from-quote.ts";
 import { isNextJob } from "./pages/next-job.ts";
 import type { StudioDocument, TemplateId } from "./pages/studio-document.ts";
 import { computeDocTotals } from "./pages/totals.ts";
@@ -125,9 +132,13 @@ export function createDocumentQuestions({ workshop, drafts, renumber }: Desk) {
       const { document } = drafts;
       const { templateId, docNumber: number } = document;
       const billed = billedOrder();
+      const isCredit = computeDocTotals(document).grandTotal < 0;
       return [
         numberQuestion(),
-        billed && depositQuestion(workshop, billed, { isFinal: templateId === "invoice", number }),
+        // What has come is known before what is left over.
+        billed &&
+          (depositQuestion(workshop, billed, { isFinal: templateId === "invoice", number }) ??
+            excessQuestion(workshop, billed, isCredit ? withDocument(billed, document) : billed)),
         price(),
       ];
     },

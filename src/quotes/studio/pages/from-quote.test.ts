@@ -226,8 +226,15 @@ test("money that is given back takes no deposit off, and lowers what its order c
   const part = withDocument(credited, { ...next, docNumber: "FA-2026-003", bills: "part" });
   expect([part, withDocument(part, next)].map(totalOf)).toEqual([134_150, 134_150]);
   const paid: QuoteRecord = { ...quote, status: "paid" };
-  const tooMuch = withDocument(paid, { ...credit, ...at(-2000) });
-  expect(computeDocTotals(documentFromQuote(buildDefaultDoc("invoice"), tooMuch, "FA-2026-005")).depositAmt).toBe(0);
+  const dueAfter = (sum: number) => {
+    const next = documentFromQuote(
+      buildDefaultDoc("invoice"),
+      withDocument(paid, { ...credit, ...at(sum) }),
+      "FA-2026-005",
+    );
+    return computeDocTotals(next).depositAmt;
+  };
+  expect([-2000, -1391.5].map(dueAfter), "what was taken back as a whole is invoiced anew").toEqual([0, 139_150]);
 });
 
 test("an invoice of an older version may have taken the deposit off, unless it was only looked at", () => {

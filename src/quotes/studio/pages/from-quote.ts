@@ -9,6 +9,7 @@ import {
   type OrderState,
   piecesOf,
   totalOf,
+  withCame,
   withTotal,
 } from "../../../core/model/orders.ts";
 import { mayBeIssued, type Papers } from "../../../core/model/papers.ts";
@@ -42,7 +43,7 @@ export function documentFromQuote(fresh: StudioDocument, quote: QuoteRecord, doc
   const { id, currency, job } = quote;
   const isJobSheet = fresh.templateId === "jobsheet";
   const subject = job?.job && (isJobSheet ? `Výroba: ${job.job}` : job.job);
-  const { lines, net, vat, vatRate } = orderPrice(quote, fresh.vatRate);
+  const { lines, net, vat, vatRate } = orderPrice(beforeStorno(quote), fresh.vatRate);
   return {
     ...withTaxTitle(fresh, fresh.vatRate > 0 || vatRate > 0),
     quoteId: id,
@@ -62,6 +63,15 @@ export function documentFromQuote(fresh: StudioDocument, quote: QuoteRecord, doc
     discountPct: 0,
     ...(isJobSheet && { showPrices: false, intro: printSettings(quote) }),
   };
+}
+
+/** Whoever has taken an invoice back as a whole writes another one for the same. Its tax may have been rounded in another way. */
+function beforeStorno(quote: QuoteRecord): QuoteRecord {
+  const { documents = [] } = quote;
+  const place = documents.findLastIndex(({ credit }) => credit);
+  const before = { ...quote, documents: documents.slice(0, place) };
+  const rest = totalOf(before) - (documents[place]?.credit ?? 0);
+  return totalOf(quote) < 3 && Math.abs(rest) < 3 ? before : quote;
 }
 
 /** What a document needs to know of its order to say what is left to pay. */
@@ -93,8 +103,9 @@ export function withDocument(before: QuoteRecord, document: StudioDocument, now 
   if (totals.grandTotal < 0) return told;
   const isPrice = document.bills === "order" || isFirstOffer(document, order);
   const [costs, came] = [isPrice ? totals.grandTotal : totalOf(order), cameOf(order)];
-  const isKnown = totalOf(told) === costs && (order.status !== "paid" || came === costs);
-  return isKnown ? told : withTotal(told, costs, came, now);
+  // What has come stands before the paper, or it would answer a request for more.
+  if (order.status === "paid" && came !== costs) return withDocument(withCame(order, came, "", now), document, now);
+  return totalOf(told) === costs ? told : withTotal(told, costs, came, now);
 }
 
 /** The order once an invoice that has left the house has taken off what came for it since: no other one takes that off, too. */

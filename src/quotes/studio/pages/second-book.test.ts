@@ -1,12 +1,19 @@
-import { expect, test } from "vitest";
-import { cameOf, openDeposits, totalOf, withCame, withStatus } from "../../../core/model/orders.ts";
+import { expect, test, vi } from "vitest";
+import { cameOf, openDeposits, totalOf, withCame, withOffer, withStatus } from "../../../core/model/orders.ts";
 import { joinByKind } from "../../../core/model/record-joins.ts";
 import type { QuoteRecord } from "../../../core/model/workshop-records.ts";
+import type { Workshop } from "../../../workshop/workshop-interface.ts";
+import { depositQuestion, excessQuestion, leavingPaid, settled } from "../../documents/paper-questions.ts";
 import { asksForPayment } from "./balance.ts";
 import { buildDefaultDoc } from "./default-documents.ts";
 import { documentFromQuote, withDocument } from "./from-quote.ts";
 import type { StudioDocument } from "./studio-document.ts";
 import { computeDocTotals } from "./totals.ts";
+
+const person = vi.hoisted(() => ({ answer: (_title: string, _text: string): string => "" }));
+vi.mock("../../../core/platform/dialogs.ts", () => ({
+  trelmoChoose: async (title: string, text: string) => person.answer(title, text),
+}));
 
 /** The same walk for the same seed. */
 function walk(seed: number) {
@@ -59,6 +66,79 @@ test("whatever was asked for, paid, answered and printed again, the invoice asks
     answer();
     const invoice = documentFromQuote(buildDefaultDoc("invoice"), order, "FA-1");
     expect(computeDocTotals(invoice).depositAmt, `seed ${seed}`).toBe(price - received());
+  }
+});
+
+test("whoever answers truthfully is told what is left to pay, whatever was asked for, paid, raised and given back", async () => {
+  for (let seed = 1; seed <= 500; seed++) {
+    const pick = walk(seed);
+    const book = { costs: 10_000 + pick(20_000), came: 0 };
+    const cost = { used: 1, total: book.costs };
+    let order: QuoteRecord = { id: 1, createdAt: "", status: "draft", job: { job: "Hák", qty: 1, hours: 1 }, cost };
+    const workshop = {
+      currencyOf: () => "CZK",
+      update: async (_: string, __: number, change: (stored: QuoteRecord) => QuoteRecord) => (order = change(order)),
+    } as unknown as Workshop;
+    /** What the customer still has to pay by each request. */
+    const asked = new Map<string, number>();
+    let isReturned = false;
+    person.answer = (title, text) => {
+      if (title.startsWith("Je přeplatek")) return isReturned ? "Vrácený" : "Nevrácený";
+      if (title.startsWith("Přišly peníze")) return "Přišly";
+      return [...asked.keys()].some((number) => text.includes(`${number}.`)) ? "Nepřišla" : "Přišla";
+    };
+    const paper = (id: "deposit" | "invoice", number: string, cents?: number): StudioDocument => ({
+      ...documentFromQuote(buildDefaultDoc(id), order, number),
+      ...(cents && { items: [{ name: "Díl", qty: 1, unit: "ks", unitPrice: cents / 100 }], bills: "order" }),
+    });
+    const deposits = (isFinal: boolean) => () => [depositQuestion(workshop, order, { isFinal })];
+
+    for (let step = 1; step <= 8; step++) {
+      const acts = [
+        async function offer() {
+          await settled({ questions: deposits(false) });
+          order = withOffer(order);
+        },
+        async function request() {
+          await settled({ questions: () => [...deposits(false)(), excessQuestion(workshop, order)] });
+          if (pick(2)) book.costs += 1000;
+          const request = { ...paper("deposit", `ZF-${step}`, book.costs), depositPct: 10 + pick(90) };
+          const { depositAmt } = computeDocTotals({ ...request, order });
+          order = withDocument(order, request);
+          if (depositAmt > 0) asked.set(`ZF-${step}`, depositAmt);
+        },
+        function pay() {
+          const [number, sum] = [...asked][pick(asked.size)] ?? ["", 0];
+          if (book.came + sum > book.costs) return;
+          book.came += sum;
+          asked.delete(number);
+        },
+        function payAll() {
+          // What comes now is for all that was asked for. What was too much stays.
+          if (book.came < book.costs) asked.clear();
+          book.came = Math.max(book.came, book.costs);
+          order = withStatus(order, "paid", step);
+        },
+        async function goOn() {
+          const change = await leavingPaid(workshop, order, "printing");
+          if (order.status === "paid" && change) order = withStatus(change(order), "printing", step);
+        },
+        async function giveBack() {
+          if (book.costs < 5000) return;
+          await settled({ questions: deposits(true) });
+          asked.clear();
+          isReturned = pick(2) > 0;
+          const credit = paper("invoice", `FA-${step}`, -1000);
+          await settled({ questions: () => [excessQuestion(workshop, order, withDocument(order, credit))] });
+          order = withDocument(order, credit);
+          book.costs -= 1000;
+          if (isReturned) book.came = Math.min(book.came, book.costs);
+        },
+      ];
+      await acts[pick(acts.length)]?.();
+    }
+    await settled({ questions: () => [...deposits(true)(), excessQuestion(workshop, order)] });
+    expect(computeDocTotals(paper("invoice", "FA-9")).depositAmt, `seed ${seed}`).toBe(book.costs - book.came);
   }
 });
 
