@@ -347,3 +347,18 @@ test("no two kinds of documents share a series of numbers", () => {
   ]);
   expect(prefixes).toEqual([...new Set(prefixes)]);
 });
+
+test("a form whose look and supplier are set takes no number, until somebody writes on it", () => {
+  const [drafts, other] = [open(), open()];
+  drafts.open("invoice");
+  drafts.write({ shopName: "Dílna", iban: "CZ1" });
+  drafts.edit({ showQr: false, vatRate: 21 });
+  other.fill("invoice", quote);
+  other.issue();
+  expect(other.document.docNumber).toBe("FA-2026-001");
+  drafts.open("invoice");
+  drafts.reset();
+  drafts.edit({ showQr: false });
+  drafts.write({ customerName: "Emil" });
+  expect(drafts.document.docNumber).toBe("FA-2026-002");
+});

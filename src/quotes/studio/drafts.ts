@@ -30,7 +30,7 @@ export function createDrafts(sources: () => DraftSources) {
 
   /** Every number that this device has heard of. */
   function countersOf({ counters, drafts }: StudioStore): DocumentCounters {
-    const written = Object.values(drafts).map((draft) => draft?.docNumber);
+    const written = Object.values(drafts).map((draft) => (draft && !isForm(draft) ? draft.docNumber : undefined));
     const made = (sources().quotes ?? []).flatMap(({ documents = [] }) => documents.map(({ number }) => number));
     return [...made, ...written].reduce(withNumber, counters ?? {});
   }
@@ -85,7 +85,9 @@ export function createDrafts(sources: () => DraftSources) {
   function withOwnNumber(store: StudioStore): StudioDocument {
     const own = store.papers[idOf(active)];
     const isFixed = own?.issued || own?.isTyped;
-    const isTaken = own ? !isFixed && holderOf(store.papers, own.number, idOf(active)) : !isWritten(store);
+    const isTaken = own
+      ? !isFixed && holderOf(store.papers, own.number, idOf(active))
+      : !isWritten(store) || isForm(active);
     return isTaken ? { ...active, ...nextNumber(active) } : active;
   }
 
@@ -106,7 +108,8 @@ export function createDrafts(sources: () => DraftSources) {
     const own = withOwnNumber(store);
     if (own.docNumber !== active.docNumber) {
       active = own;
-      changeStudioStore(keep);
+      // Another window may have begun a document in the place of a form.
+      if (!isForm(own)) changeStudioStore(keep);
     }
   }
 
@@ -121,7 +124,7 @@ export function createDrafts(sources: () => DraftSources) {
   function keep(store: StudioStore, changed: Partial<Paper> = {}): Partial<StudioStore> {
     const { paperId = "", docNumber: number, quoteId } = active;
     const known = store.papers[paperId];
-    const isKnown = known?.number === number && !Object.keys(changed).length;
+    const isKnown = isForm(active) || (known?.number === number && !Object.keys(changed).length);
     // What somebody types may pass through any number before it is the right one.
     const isPassing = !changed.issued && (changed.isTyped || known?.isTyped);
     const paper = { at: new Date().toISOString(), ...known, number, quoteId, ...changed };
@@ -144,7 +147,12 @@ export function createDrafts(sources: () => DraftSources) {
         const isTyped = changed.docNumber !== undefined && changed.docNumber !== before.docNumber;
         // What has left the house keeps its number: under another one it is another document.
         const isNext = isTyped && store.papers[idOf(before)]?.issued;
-        active = { ...before, ...changed, ...(isNext && { paperId: crypto.randomUUID() }) };
+        active = {
+          ...before,
+          ...changed,
+          ...(isTyped && { isHandwritten: true }),
+          ...(isNext && { paperId: crypto.randomUUID() }),
+        };
         const said = SUPPLIER.filter((name) => active[name] !== before[name]);
         return { ...keep(store, isTyped ? { isTyped } : {}), ...withSupplier(store, active, said) };
       });
@@ -158,6 +166,10 @@ export function createDrafts(sources: () => DraftSources) {
         (name) => name === "paidDeposit" || SUPPLIER.includes(name as keyof Supplier),
       );
       this.edit(isElsewhere ? changed : { ...changed, isHandwritten: true });
+    },
+    /** As such it leaves the house without a number, or that would be missing in the series. */
+    get isForm() {
+      return isForm(active);
     },
     /** What would be lost if the template's document were replaced: somebody has written on it, and it has never left the house. */
     handwritten(templateId: TemplateId): StudioDocument | undefined {
@@ -248,6 +260,9 @@ export function createDrafts(sources: () => DraftSources) {
 
 /** Of one from an older version its number, which is the same in every window. */
 const idOf = ({ paperId, docNumber }: StudioDocument): string => paperId ?? docNumber;
+
+/** Nobody has written on it yet, whatever its supplier and its tax: it takes no number. */
+const isForm = (document: StudioDocument): boolean => !document.madeFor && !isHandwritten(document);
 
 /** What makes it another document when it is changed: for whom it is, and what is on it. */
 const saidOn = ({ customerName, subject, items, vatRate, discountPct, depositPct }: StudioDocument): string =>

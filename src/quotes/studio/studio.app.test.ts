@@ -16,6 +16,15 @@ test("an invoice is written on its paper, and printed as it stands there", async
   await page.locator("[data-settings-tab=quotes]").click();
   await page.getByRole("button", { name: "Faktura / Vyúčtování" }).click();
   const sheet = page.locator("#studio-sheet");
+  const number = sheet.getByPlaceholder("Číslo dokladu");
+  const form = page.waitForEvent("popup");
+  await page.getByRole("button", { name: "🖨 Tisk / PDF" }).click();
+  await expect((await form).locator("h1")).toHaveText("Faktura");
+  await expect((await form).locator("body")).not.toContainText("FA-");
+  await page.getByRole("button", { name: "Upravit texty" }).click();
+  await page.locator("#studio-reset").click();
+  await expect(number, "an empty form takes none").toHaveValue(/-001$/);
+  await page.getByRole("button", { name: "Náhled A4" }).click();
   const count = sheet.getByLabel("Počet");
   // The preview itself takes the press.
   await count.click({ force: true });
@@ -25,7 +34,7 @@ test("an invoice is written on its paper, and printed as it stands there", async
 
   await sheet.getByLabel("Název tvé dílny / jméno").fill("Dílna U Vrtačky");
   await expect(sheet.getByLabel("Název dílny / firmy")).toHaveValue("Dílna U Vrtačky");
-  await sheet.getByPlaceholder("Číslo dokladu").fill("FA-2026-015");
+  await number.fill("FA-2026-015");
   await expect(sheet.getByLabel("Variabilní symbol")).toHaveValue("2026015");
   await sheet.getByLabel("Popis položky nebo výtisku").fill("Držák");
   await sheet.getByLabel("Cena / j.").fill("100000");

@@ -174,14 +174,17 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
     show();
   }
 
-  /** The finished page with the name of its file. From now on its number is given out. */
+  /** The finished page with the name of its file. From now on its number is given out, if it has one. */
   async function issuedPage() {
-    const issued = drafts.issue();
-    raise("trelmo-local-change");
-    rememberDocument(issued);
-    void meetDevices();
-    show();
-    const { document } = drafts;
+    const { isForm } = drafts;
+    if (!isForm) {
+      const issued = drafts.issue();
+      raise("trelmo-local-change");
+      rememberDocument(issued);
+      void meetDevices();
+      show();
+    }
+    const document = isForm ? { ...drafts.document, docNumber: "", vs: "" } : drafts.document;
     const { filePrefix } = templateOf(document.templateId);
     const name = `${filePrefix}-${filename(document.docNumber || document.subject || "Zelvorn")}`;
     const options = { design: look.design, logo: workshop.profile.logo, currencyCode: currencyCode() };
