@@ -43,6 +43,22 @@ test("a PDF invoice goes into the stock, without the line that isn't wanted", as
   await expect(page.locator("#dash-spools .spool-card")).toContainText("2 ks · 100 %649,00 Kč");
 });
 
+test("goods that came into the stock with another document are offered, with a word about it", async ({ page }) => {
+  await openInbox(page);
+  await page.getByText("Vložit text ručně").click();
+  const row = page.locator("#inbox-result-body .read-item");
+  const read = async (head: string) => {
+    await page.locator("#inbox-text").fill(`${head}\nPrusament PETG modrá 1 kg 2 ks 898 Kč`);
+    await page.locator("#inbox-classify").click();
+  };
+  await read("Zálohová faktura č. 2261104871\nDatum vystavení: 3. 11. 2026");
+  await page.getByRole("button", { name: "＋ Naskladnit vybrané cívky" }).click();
+  await expect(page.locator("#inbox-status")).toHaveText("Hotovo — uloženo 1 filament do Skladu.");
+  await read("Faktura č. 1261109932\nDatum vystavení: 5. 11. 2026");
+  await expect(row).toContainText("stejné zboží už jednou přišlo");
+  await expect(row.getByRole("checkbox")).toBeChecked();
+});
+
 test("the picture of an invoice is read on the device", async ({ page }) => {
   const paper = await page.context().newPage();
   await paper.setViewportSize({ width: 900, height: 420 });

@@ -3,6 +3,7 @@ import { cents, currency as money } from "../../core/model/money.ts";
 import { joined } from "../../core/model/phrases.ts";
 import { hashRecord } from "../../core/model/record-hash.ts";
 import { finishLabels } from "../../core/model/workshop-labels.ts";
+import type { SpoolRecord } from "../../core/model/workshop-records.ts";
 import { make } from "../../core/platform/elements.ts";
 import type { ReadSpool } from "../spools/new-spool.ts";
 import type { Workshop } from "../workshop.ts";
@@ -35,6 +36,9 @@ export function showInvoice(list: HTMLElement, invoice: Invoice, { currency, spo
     const likeness = Math.max(0, ...same.map((spool) => likenessOf(invoice.marks, spool.invoiceMarks)));
     // A photo may have misread some of its marks.
     const isInStock = likeness >= 0.5;
+    // An order and an advance invoice have another number than the invoice, and may list more goods. So may next month's.
+    const isLike = ({ delivery: line, label, net }: SpoolRecord) =>
+      line === delivery || (line && label === item.label && net === item.net);
     const row = make("label", "read-item");
     const tick = make("input");
     tick.type = "checkbox";
@@ -46,7 +50,8 @@ export function showInvoice(list: HTMLElement, invoice: Invoice, { currency, spo
         `${item.qty} ks`,
         currency(cents(item.price)),
         isInStock && likeness === 1 ? "⚠ stejná dodávka už ve skladu je" : "",
-        isInStock && likeness < 1 ? "⚠ stejná dodávka už ve skladu je, porovnej číslo faktury" : "",
+        isInStock && likeness < 1 ? "⚠ stejné zboží už ve skladu je, porovnej číslo faktury" : "",
+        !isInStock && spools.some(isLike) ? "⚠ stejné zboží už jednou přišlo, není to tatáž dodávka?" : "",
         item.isDoubtful ? "⚠ zkontroluj cenu" : "",
         item.color ? "" : "⚠ chybí barva",
         // A photo may have blurred it.
