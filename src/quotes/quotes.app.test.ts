@@ -99,6 +99,31 @@ test("an order whose print was logged by hand doesn't take its filament again, u
   await expect(page.locator("#print-log-list article")).toHaveCount(1);
 });
 
+test("the end of an order shows the filament that it leaves, and nothing is called taken that isn't", async ({
+  page,
+}) => {
+  const spools = ["Černá", "Bílá"].map((label, id) => ({ id, label, material: "PLA", net: 1000, left: 900, qty: 1 }));
+  const parts = [87.6, 21.9, 5.8].map((grams, at) => ({ grams, spool: { id: at === 2 ? 1 : 0 } }));
+  const quotes = [{ id: 5, createdAt: "", job: { job: "Krabička", qty: 1 }, cost: { used: 115.3, total: 1 }, parts }];
+  const prints = [{ id: 6, quoteId: 5, status: "ok", isDeducted: true, spoolId: 0, pct: 9, grams: 87.6 }];
+  const backup = { format: "trelmo-print-workshop", spools, quotes, prints, printers: [] };
+  const buffer = Buffer.from(JSON.stringify(backup));
+  await goTo(page, "settings");
+  await page.locator("#workshop-restore-file").setInputFiles({ name: "a.json", mimeType: "application/json", buffer });
+  await page.locator("#confirm-submit").click();
+  await expect(page.locator("#toast")).toContainText("Obnoveno ze zálohy");
+  await goTo(page, "stock");
+  const order = page.locator("#dash-quotes .quote-card");
+  await order.getByLabel("Stav nabídky Krabička").selectOption("Hotovo");
+  await expect(page.getByLabel("Odečíst ze skladu: Bílá 6 g")).toBeChecked();
+  await expect(page.getByLabel("pokud se to už tisklo: Černá 22 g")).not.toBeChecked();
+  await page.getByRole("button", { name: "Zakázka je hotová" }).click();
+  await expect(page.locator("#toast")).toContainText("část filamentu odečtena ze skladu");
+  await order.getByRole("button", { name: "Zapsat tisk" }).click();
+  await expect(page.locator("#log-dialog")).toContainText("Za tuhle zakázku se už filament odečítal.");
+  await expect(page.getByLabel("Odečíst % ze zůstatku cívky")).not.toBeChecked();
+});
+
 test("the same piece that is saved again is another order, and each print counts once, with what it took", async ({
   page,
 }) => {

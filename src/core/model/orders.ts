@@ -158,7 +158,23 @@ interface FilamentRest {
  * Filament that the order still has to take, by spool. What its good prints have taken stands in the log, which joins by
  * itself where two devices have logged some; the end of the order takes the rest.
  */
-export function filamentLeft(order: QuoteRecord, { prints, spools }: Logged): FilamentRest[] {
+export function filamentLeft(order: QuoteRecord, logged: Logged): FilamentRest[] {
+  const rests = filamentRests(order, logged);
+  const missing = rests.filter(({ isSlack }) => !isSlack);
+  return missing.length ? missing : rests;
+}
+
+/** Beside what is missing: so much that a small part may not be printed yet. */
+export function filamentInDoubt(order: QuoteRecord, logged: Logged): FilamentRest[] {
+  const rests = filamentRests(order, logged);
+  const lightest = (id: number | null) =>
+    Math.min(...(order.parts ?? []).filter(({ spool }) => (spool?.id ?? null) === id).map((part) => part.grams || 0));
+  return rests.every(({ isSlack }) => isSlack)
+    ? []
+    : rests.filter(({ spoolId, grams, isSlack }) => isSlack && grams >= lightest(spoolId) / 2);
+}
+
+function filamentRests(order: QuoteRecord, { prints, spools }: Logged): FilamentRest[] {
   const { id, parts, spool, cost, finished, isTaken = true } = order;
   if (finished && isTaken) return [];
   const left = new Map<number | null, number>();
@@ -176,13 +192,13 @@ export function filamentLeft(order: QuoteRecord, { prints, spools }: Logged): Fi
       grams -= share;
     }
   }
-  const rests = [...left]
+  return [...left]
     .map(([spoolId, grams]) => ({ spoolId, grams: rounded(grams, 1) }))
-    .filter(({ grams }) => grams > 0);
-  const missing = rests.filter(
-    ({ spoolId, grams }) => grams >= leastMissing(planned.get(spoolId) ?? 0, piecesOf(order)),
-  );
-  return missing.length ? missing : rests.map((rest) => ({ ...rest, isSlack: true }));
+    .filter(({ grams }) => grams > 0)
+    .map((rest) => {
+      const isMissing = rest.grams >= leastMissing(planned.get(rest.spoolId) ?? 0, piecesOf(order));
+      return isMissing ? rest : { ...rest, isSlack: true };
+    });
 }
 
 /**

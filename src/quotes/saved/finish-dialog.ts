@@ -1,6 +1,6 @@
 /** Asks how an order ended, and takes what it used off the stock. */
 import { rounded } from "../../core/model/numbers.ts";
-import { filamentLeft } from "../../core/model/orders.ts";
+import { filamentInDoubt, filamentLeft } from "../../core/model/orders.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { QuoteRecord } from "../../core/model/workshop-records.ts";
 import { fieldsOf } from "../../core/platform/controls.ts";
@@ -30,6 +30,7 @@ export function setupFinishDialog({
   const fields = fieldsOf("finish-form");
   const box = dialog("finish-dialog");
   const deduct = input("finish-deduct");
+  const deductDoubtful = input("finish-deduct-doubtful");
   const log = input("finish-log");
   let order: QuoteRecord | undefined;
   /** The estimate stands in the field at first: nobody has measured that. */
@@ -48,15 +49,23 @@ export function setupFinishDialog({
   }
 
   const restOf = (...known: Parameters<typeof shareToLog>) =>
-    JSON.stringify([filamentLeft(...known), shareToLog(...known)]);
+    JSON.stringify([filamentLeft(...known), filamentInDoubt(...known), shareToLog(...known)]);
+
+  const named = (...known: Parameters<typeof filamentCuts>) =>
+    filamentCuts(...known).map(({ spool, grams }) => `${spool.label} ${Math.round(grams)} g`);
 
   function showRest(quote: QuoteRecord) {
     shown = restOf(quote, workshop);
-    const filament = filamentCuts(quote, workshop).map(({ spool, grams }) => `${spool.label} ${Math.round(grams)} g`);
+    const filament = named(quote, workshop);
+    const doubtful = named(quote, workshop, filamentInDoubt(quote, workshop));
     const extras = extraCuts(quote, loadExtras()).map(({ item, count }) => `${item.name} ${count} ks`);
     const share = shareToLog(quote, workshop);
     const left = filamentLeft(quote, workshop);
     const isSlack = left.some((rest) => rest.isSlack);
+    const hasSpool = filamentCuts(quote, { ...workshop, prints: [] }).length > 0;
+    const spoolless = left
+      .filter(({ spoolId }) => !workshop.spools.some(({ id }) => id === spoolId))
+      .reduce((sum, { grams }) => sum + grams, 0);
     log.checked = share > 0 && !isSlack;
     deduct.checked = filament.length > 0 && !isSlack;
     byId("finish-logged").hidden = share === 1;
@@ -64,9 +73,16 @@ export function setupFinishDialog({
     deduct.disabled = filament.length === 0;
     byId("finish-filament").textContent = filament.length
       ? `Odečíst ze skladu: ${filament.join(", ")}`
-      : left.length
-        ? "Nabídka nemá přiřazenou cívku ze skladu"
-        : "Filament už je ze skladu odečtený";
+      : left.length === 0
+        ? "Filament už je ze skladu odečtený"
+        : hasSpool
+          ? "Odečíst ze skladu"
+          : "Nabídka nemá přiřazenou cívku ze skladu";
+    byId("finish-spoolless").hidden = !hasSpool || spoolless === 0;
+    byId("finish-spoolless").textContent = `${Math.round(spoolless)} g filamentu nemá cívku ve skladu a neodečte se.`;
+    deductDoubtful.checked = false;
+    (deductDoubtful.parentElement as HTMLElement).hidden = doubtful.length === 0;
+    byId("finish-doubtful").textContent = `Odečíst i tohle, pokud se to už tisklo: ${doubtful.join(", ")}`;
     byId("finish-extras").textContent = extras.length
       ? `Ze skladu dalších položek se odečte: ${extras.join(", ")}.`
       : "";
@@ -78,6 +94,7 @@ export function setupFinishDialog({
     const end: OrderEnd = {
       actualHours: isMeasured ? fields.number("hours") : 0,
       takesFilament: deduct.checked,
+      takesDoubtful: deductDoubtful.checked,
       isLogged: log.checked,
       printerId: workshop.selectedPrinter()?.id,
       createdAt: new Date().toISOString(),
@@ -96,7 +113,7 @@ export function setupFinishDialog({
 
   /** The records change together or not at all. Returns what to say about it. */
   async function finish(id: number, end: OrderEnd): Promise<string> {
-    const { quote, spools } = await workshop.change(STOCK_STORES, async (stores) => {
+    const { quote, spools, isPart } = await workshop.change(STOCK_STORES, async (stores) => {
       const quote = await stores.quotes.get(id);
       if (!quote) throw new Refusal("Tento záznam už v dílně není.");
       // Another window may have been quicker; the stock must not pay twice.
@@ -109,13 +126,14 @@ export function setupFinishDialog({
       // Somebody may have logged its print since the dialog was opened.
       if (restOf(quote, stock) !== shown) throw new Refusal(CHANGED);
       const changes = finishedOrder(quote, stock, end);
+      const rests = [filamentLeft(quote, stock), filamentInDoubt(quote, stock)].flat();
       for (const spool of changes.spools) await stores.spools.put(spool);
       if (changes.printer) await stores.printers.put(changes.printer);
       // By its order's id, so that two devices that finish the same order log one print. Old ids may be taken.
       const isFree = !(await stores.prints.get(id));
       if (changes.print) await stores.prints.put(isFree ? { ...changes.print, id } : changes.print);
       await stores.quotes.put(changes.quote);
-      return changes;
+      return { ...changes, isPart: changes.spools.length < rests.length };
     });
     const items = loadExtras();
     const cuts = extraCuts(quote, items);
@@ -124,9 +142,10 @@ export function setupFinishDialog({
     const name = quote.job?.job ?? "";
     if (!isKept) return `Zakázka „${name}“ je hotová, ale sklad dalších položek zařízení odmítlo uložit.`;
     const documents = "Doklady (předávací protokol, faktura) najdeš v nabídce 📄 Doklady.";
-    return spools.length
-      ? `Zakázka „${name}“ je hotová – filament odečten ze skladu. ${documents}`
-      : `Zakázka „${name}“ je hotová. ${documents}`;
+    if (!spools.length) return `Zakázka „${name}“ je hotová. ${documents}`;
+    return isPart
+      ? `Zakázka „${name}“ je hotová – část filamentu odečtena ze skladu. ${documents}`
+      : `Zakázka „${name}“ je hotová – filament odečten ze skladu. ${documents}`;
   }
 
   const measured = () => {

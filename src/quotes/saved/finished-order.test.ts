@@ -85,6 +85,22 @@ test.each([
   expect(filamentLeft(ended, { ...stock, prints }), "after its end").toEqual(isSlack ? [] : rests);
 });
 
+test("beside another colour that is missing, a small part that may not be printed yet is taken when somebody says so", () => {
+  const known = { ...stock, spools: [spool, { ...spool, id: 8 }] };
+  const order = { ...quote, job: { ...quote.job, qty: 1 }, parts: [part(87.6, 7), part(21.9, 7), part(5.8, 8)] };
+  const taken = (logged: number, changes: Partial<OrderEnd> = {}) => {
+    const prints = [{ quoteId: 1, status: "ok", isDeducted: true, spoolId: 7, grams: logged } as PrintLogRecord];
+    const { spools } = finishedOrder(order, { ...known, prints }, { ...end, ...changes });
+    return spools.map(({ id, uses }) => [id, uses?.[0]?.grams]);
+  };
+  const [white, black] = [
+    [8, 5.8],
+    [7, 21.9],
+  ];
+  expect([taken(87.6), taken(87.6, { takesDoubtful: true })]).toEqual([[white], [white, black]]);
+  expect(taken(105, { takesDoubtful: true }), "all is printed").toEqual([white]);
+});
+
 test("an order that was paid in advance stays paid", () => {
   const { quote: done, spools } = finishedOrder({ ...quote, status: "paid" }, stock, end);
   expect([done.status, done.finished, spools.length]).toEqual(["paid", true, 1]);

@@ -1,7 +1,7 @@
 /** What changes when an order is done: the stock, the printer's time factor, the print log and the quote. */
 import { nozzleScale, timeFactorOf } from "../../core/model/nozzle.ts";
 import { rounded } from "../../core/model/numbers.ts";
-import { filamentLeft, piecesOf, withStatus } from "../../core/model/orders.ts";
+import { filamentInDoubt, filamentLeft, piecesOf, withStatus } from "../../core/model/orders.ts";
 import { withoutPieces, withUse } from "../../core/model/stock-rules.ts";
 import type {
   ExtraItem,
@@ -28,6 +28,8 @@ export interface OrderEnd {
   /** Of one piece; 0 when nobody looked. */
   readonly actualHours: number;
   readonly takesFilament: boolean;
+  /** Also what may only be the estimate's error. */
+  readonly takesDoubtful?: boolean;
   readonly isLogged: boolean;
   /** The printer in use, for quotes that name none. */
   readonly printerId: number | undefined;
@@ -37,8 +39,8 @@ export interface OrderEnd {
 type Stock = Parameters<typeof filamentLeft>[1];
 
 /** What the end of the order takes, from spools that are still in the stock. */
-export const filamentCuts = (quote: QuoteRecord, stock: Stock): FilamentCut[] =>
-  filamentLeft(quote, stock).flatMap(({ spoolId, grams }) => {
+export const filamentCuts = (quote: QuoteRecord, stock: Stock, rests = filamentLeft(quote, stock)): FilamentCut[] =>
+  rests.flatMap(({ spoolId, grams }) => {
     const spool = stock.spools.find(({ id }) => id === spoolId);
     return spool ? [{ spool, grams }] : [];
   });
@@ -80,6 +82,7 @@ export function finishedOrder(
 ) {
   const { actualHours, createdAt } = end;
   const cuts = filamentCuts(quote, stock);
+  const doubtful = end.takesDoubtful ? filamentCuts(quote, stock, filamentInDoubt(quote, stock)) : [];
   const printer =
     stock.printers.find(({ id }) => id === quote.meta?.printerId) ??
     stock.printers.find(({ id }) => id === end.printerId);
@@ -92,12 +95,12 @@ export function finishedOrder(
       ...(quote.status === "paid" ? quote : withStatus(quote, "done", Date.parse(createdAt))),
       finished: true,
       // What the estimate was off by is left for no print that comes later.
-      isTaken: end.takesFilament || filamentLeft(quote, stock).every(({ isSlack }) => isSlack),
+      isTaken: end.takesFilament || doubtful.length > 0 || filamentLeft(quote, stock).every(({ isSlack }) => isSlack),
       actualHours: actualHours > 0 ? actualHours : null,
     },
-    spools: end.takesFilament
-      ? cuts.map(({ spool, grams }) => withUse(spool, { by: quote.id, at: createdAt, grams }))
-      : [],
+    spools: [...(end.takesFilament ? cuts : []), ...doubtful].map(({ spool, grams }) =>
+      withUse(spool, { by: quote.id, at: createdAt, grams }),
+    ),
     printer:
       printer && estimate > 0 && actualHours > 0
         ? {

@@ -148,7 +148,8 @@ export function setupLogDialog(
     // The end of an order takes nothing for prints that failed.
     const isCovered = isTaken && fields.text("status") === "ok";
     fields.follow({ deduct: !isCovered });
-    if (isTaken) showImportStatus(isCovered ? "Filament této zakázky už je ze skladu odečtený." : "");
+    const told = "Za tuhle zakázku se už filament odečítal. Tisklo se ještě něco? Uprav spotřebu a zaškrtni odečtení.";
+    if (isTaken) showImportStatus(isCovered ? told : "");
   }
 
   function enteredPrint(): NewRecord<PrintLogRecord> {
