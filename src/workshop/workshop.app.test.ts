@@ -47,6 +47,16 @@ test("a spool goes on the shelf, is stepped down, printed from and taken off", a
   await card.getByRole("button", { name: "Detail" }).click();
   await expect(detail.locator("[name=note]")).toHaveValue("Vlhne");
 
+  // Two that come for a used-up one are full, whichever way they are counted in.
+  await page.getByRole("button", { name: "Zavřít" }).click();
+  await card.getByRole("button", { name: "−1 ks" }).click();
+  await expect(card).toContainText("0 ks · 0 %");
+  await card.getByRole("button", { name: "Detail" }).click();
+  await detail.locator("[name=qty]").fill("2");
+  await detail.getByRole("button", { name: "Uložit změny" }).click();
+  await expect(card).toContainText("2 ks · 100 %");
+  await card.getByRole("button", { name: "Detail" }).click();
+
   await detail.getByRole("button", { name: "Odebrat cívku ze skladu" }).click();
   await page.locator("#confirm-submit").click();
   await expect(page.locator("#kpi-spools")).toHaveText("0 ks");

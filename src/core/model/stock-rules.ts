@@ -58,23 +58,34 @@ export function stockLevel(pieces: number, limits: StockLimits): StockLevel {
 /** Grams on a spool of which this share is left. */
 export const gramsOf = (net: number, pct: number): number => rounded((net * clamped(pct || 0, 0, 100)) / 100, 2);
 
+/** So little that no per cent is left of it. */
+const isUsedUp = ({ net, left }: Pick<SpoolRecord, "net" | "left">): boolean => (left || 0) < (net || 1000) / 200;
+
 /**
- * One spool more or less on the shelf. The first one that comes is opened; the last one takes its rest along. An empty one is
- * the first to go.
+ * One spool more or less on the shelf. The first one that comes is opened; the last one takes its rest along. A used-up one
+ * stays the open one beside those that come, and is the first to go.
  */
 export function withPieces<Spool extends SpoolRecord>(spool: Spool, delta: number): Spool {
-  const qty = Math.max(0, spoolQty(spool) + delta);
-  if (qty === 0) return { ...spool, qty, left: 0 };
-  return { ...spool, qty, left: spool.left === 0 ? spool.net : spool.left };
+  const before = spoolQty(spool);
+  const qty = Math.max(0, before + delta);
+  const isNextOpened = before ? delta < 0 && isUsedUp(spool) : spool.left === 0;
+  const left = isNextOpened ? spool.net : spool.left;
+  return { ...spool, qty, left: qty === 0 ? 0 : left, ...(spool.hasEmptyReel && { hasEmptyReel: false }) };
 }
+
+/** The line as the next print finds it: nobody prints from a used-up spool while there is another one. */
+export const readyToPrint = <Spool extends SpoolRecord>(spool: Spool): Spool =>
+  isUsedUp(spool) && spoolQty(spool) > 1 ? withPieces(spool, -1) : spool;
 
 export const withPct = <Spool extends SpoolRecord>(spool: Spool, delta: number): Spool => ({
   ...spool,
   left: gramsOf(spool.net, spoolPct(spool) + delta),
+  ...(spool.hasEmptyReel && { hasEmptyReel: false }),
 });
 
 /** The same by a press that says so much was used: two devices may say it at the same time. */
 export function withPctUsed(spool: SpoolRecord, pct: number, use: Pick<SpoolUse, "by" | "at">): SpoolRecord {
+  if (readyToPrint(spool) !== spool) return withUse(spool, { ...use, grams: gramsOf(spool.net, pct) });
   const lowered = withPct(spool, -pct);
   const grams = rounded(spool.left - lowered.left, 2);
   // Emptied, it stays the open one until somebody takes the next.
@@ -87,12 +98,16 @@ export function afterPrint<Spool extends SpoolRecord>(spool: Spool, grams: numbe
   let qty = spoolQty(spool);
   let left = (spool.left || 0) - grams;
   for (; left <= 0 && qty > 1; qty--) left += net;
-  return { ...spool, qty, left: rounded(Math.max(0, left), 2) };
+  const hasEmptyReel = qty < spoolQty(spool);
+  const counted = { ...spool, qty, left: rounded(Math.max(0, left), 2) };
+  return hasEmptyReel || spool.hasEmptyReel ? { ...counted, hasEmptyReel } : counted;
 }
 
 /** A spool after something that other devices may not know of yet. */
 export function withUse<Spool extends SpoolRecord>(spool: Spool, use: SpoolUse): Spool {
   const { grams = 0, pieces = 0 } = use;
+  if (pieces < 0 && spool.hasEmptyReel && !isUsedUp(spool))
+    return { ...spool, hasEmptyReel: false, ...noted(spool, use) };
   return { ...(pieces ? withPieces(spool, pieces) : afterPrint(spool, grams)), ...noted(spool, use) };
 }
 

@@ -48,6 +48,8 @@ export interface SpoolRecord extends StockRecord, UseLog<SpoolUse> {
   /** Grams on a full spool, and on the open one. */
   readonly net: number;
   readonly left: number;
+  /** The last print went on to the next one, and took its empty reel off the count: whoever clears that away now takes no other. */
+  readonly hasEmptyReel?: boolean;
   /** Of one spool. */
   readonly priceCents: number;
   readonly driedAt?: string;

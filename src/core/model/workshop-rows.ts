@@ -38,6 +38,7 @@ const SHAPES: { readonly [Name in keyof WorkshopRecords]: ShapeOf<WorkshopRecord
     qty: "number",
     net: "number",
     left: "number",
+    hasEmptyReel: "flag",
     priceCents: "price",
     driedAt: "text",
     dryLog: [{ at: "text" }],

@@ -7,7 +7,7 @@ import { cameOf, withOffer } from "../../core/model/orders.ts";
 import { joined } from "../../core/model/phrases.ts";
 import { hashRecord } from "../../core/model/record-hash.ts";
 import { sentenceOf } from "../../core/model/refusal.ts";
-import { spoolPct } from "../../core/model/stock-rules.ts";
+import { readyToPrint, spoolPct } from "../../core/model/stock-rules.ts";
 import type { NewRecord, QuoteJob, QuoteRecord, SpoolRecord } from "../../core/model/workshop-records.ts";
 import { fieldsOf, filePicker, offer, option } from "../../core/platform/controls.ts";
 import { button, byId, onPress, select, showFields } from "../../core/platform/elements.ts";
@@ -99,7 +99,7 @@ export function setupCalculator({ stock, documents }: CalculatorHost) {
     const { currency } = workshop;
     const cost = calculatePrint(spool, job);
     const share = spool.net > 0 ? Math.round((cost.used / spool.net) * 100) : 0;
-    const rest = spoolPct(spool) - share;
+    const rest = spoolPct(readyToPrint(spool)) - share;
     const price = joined(
       `Spotřeba ${czechNumber(cost.used)} g (${share} % cívky)`,
       `materiál ${currency(cost.material)}`,

@@ -5,6 +5,7 @@ import { isPrinted } from "../../core/model/for-others.ts";
 import { type Currency, usualCost } from "../../core/model/money.ts";
 import { isForResin, timeFactorOf } from "../../core/model/nozzle.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
+import { readyToPrint } from "../../core/model/stock-rules.ts";
 import type { PrinterRecord, SpoolRecord } from "../../core/model/workshop-records.ts";
 import { loadActivePrinter } from "../../core/platform/active-printer.ts";
 import { fieldsOf, filePicker, offerLayers, option } from "../../core/platform/controls.ts";
@@ -98,7 +99,7 @@ export function setupQuoteWizard(host: QuoteWizardHost): () => unknown {
     await workshop.refresh().catch(() => {
       throw new Refusal("Sklad se nepodařilo načíst.");
     });
-    spools = workshop.spools.filter(({ left, qty }) => left > 0 || Number(qty) > 0);
+    spools = workshop.spools.filter(({ left, qty }) => left > 0 || Number(qty) > 0).map(readyToPrint);
     rates.fill();
     showPrinters();
     customer.clear();

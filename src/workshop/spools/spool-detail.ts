@@ -12,6 +12,7 @@ import {
   spoolQty,
   spoolQuality,
   stockLevel,
+  withPieces,
 } from "../../core/model/stock-rules.ts";
 import { finishLabels, qualityLabels } from "../../core/model/workshop-labels.ts";
 import type { SpoolRecord } from "../../core/model/workshop-records.ts";
@@ -82,11 +83,12 @@ export function setupSpoolDetail({ workshop, openLog }: SpoolDetailHost): (spool
 
   function edited(spool: SpoolRecord): SpoolRecord {
     const qty = fields.number("qty");
+    // Spools that come or go count as they do by the buttons.
+    const counted = qty === spoolQty(spool) ? spool : withPieces(spool, Math.round(qty) - spoolQty(spool));
     return {
-      ...spool,
+      ...counted,
       // Untouched, it must not round what the scales have said.
-      left: pct.value === spoolPct(spool) ? spool.left : gramsOf(spool.net, pct.value),
-      ...(qty !== spoolQty(spool) && { qty: Math.max(0, Math.round(qty)) }),
+      left: pct.value === spoolPct(spool) ? counted.left : gramsOf(spool.net, pct.value),
       quality: knownQuality(quality.value),
       finish: knownFinish(finish.value),
       printTemp: fields.text("printTemp"),

@@ -5,6 +5,7 @@ import { spoolSwatch } from "../../core/model/filament-catalog.ts";
 import { czechDate, joined } from "../../core/model/phrases.ts";
 import {
   LOW_PCT,
+  readyToPrint,
   spoolFinish,
   spoolPct,
   spoolQty,
@@ -35,10 +36,19 @@ export function createSpoolViews({ workshop, openDetail, openPrice }: SpoolViewH
   async function adjustSpoolQty({ id }: SpoolRecord, delta: number) {
     const now = new Date();
     const use = { by: now.getTime(), at: now.toISOString(), pieces: delta };
-    const spool = await workshop.update("spools", id, (stored) => withUse(stored, use));
-    const alert = delta < 0 && piecesAlert(spool, workshop.profile);
+    let isReel = false;
+    const spool = await workshop.update("spools", id, (stored) => {
+      const counted = withUse(stored, use);
+      isReel = spoolQty(counted) === spoolQty(stored);
+      return counted;
+    });
+    const alert = delta < 0 && !isReel && piecesAlert(spool, workshop.profile);
     if (alert) maybeSendWorkshopAlert(alert);
-    setNotice(`${spool.label}: ${spoolQty(spool)} ks skladem.`);
+    setNotice(
+      isReel
+        ? `${spool.label}: prázdnou cívku už odečetl tisk, ${spoolQty(spool)} ks skladem.`
+        : `${spool.label}: ${spoolQty(spool)} ks skladem.`,
+    );
   }
 
   async function lowerSpool({ id }: SpoolRecord, pct: number) {
@@ -78,7 +88,7 @@ export function createSpoolViews({ workshop, openDetail, openPrice }: SpoolViewH
 
     const actions = make("div", "row-actions");
     actions.append(
-      action("−10 %", () => run(() => lowerSpool(spool, 10)), pct === 0),
+      action("−10 %", () => run(() => lowerSpool(spool, 10)), spoolPct(readyToPrint(spool)) === 0),
       action("−1 ks", () => run(() => adjustSpoolQty(spool, -1)), qty === 0),
       action("＋1 ks", () => run(() => adjustSpoolQty(spool, 1))),
       action("Detail", () => choose(spool, openDetail)),

@@ -9,6 +9,7 @@ import {
   stockValue,
   withPct,
   withPieces,
+  withUse,
 } from "../../core/model/stock-rules.ts";
 import type { PrintLogRecord, SpoolRecord } from "../../core/model/workshop-records.ts";
 import { deliveredSpool, enteredSpool } from "./new-spool.ts";
@@ -54,6 +55,21 @@ test("what the open spool doesn't hold comes from the next one on the shelf", ()
   expect(afterPrint(spool(1, 80), 100)).toMatchObject({ qty: 1, left: 0 });
   // An empty one is the first to be thrown away.
   expect(withPieces(spool(3, 0), -1)).toMatchObject({ qty: 2, left: 1000 });
+});
+
+test.each([0, 3])("a spool that comes for one with %d g counts once, whenever the used-up one is taken off", (left) => {
+  const after = (...uses: { pieces?: number; grams?: number }[]) =>
+    gramsInStock(uses.reduce((all, use) => withUse(all, { by: 1, at: "2030-01-01", ...use }), spool(1, left)));
+  const [more, less, print] = [{ pieces: 1 }, { pieces: -1 }, { grams: 100 }];
+  expect(after(more), "never").toBe(1000 + left);
+  expect([after(less, more), after(more, less)], "before and after").toEqual([1000, 1000]);
+  expect([after(more, print), after(more, print, less), after(more, less, print)]).toEqual([
+    900 + left,
+    900 + left,
+    900,
+  ]);
+  const real = [after(more, print, less, less), after(more, print, more, less), after(more, more, print, print, less)];
+  expect(real, "any other one is a real one").toEqual([0, 900 + left, 800 + left]);
 });
 
 test("alerts name what is sold out and what runs low", () => {
