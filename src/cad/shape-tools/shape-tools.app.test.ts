@@ -15,6 +15,7 @@ test("a transition is made; a part is tilted and hollowed from its open end", as
   await page.locator("#loft-top [name=w]").fill("20");
   await press("Vytvořit");
   await expect(toast).toHaveText("Přechod vytvořen.");
+  await expect(page.locator("#position input").nth(1), "30 mm high, it stands on the bed").toHaveValue("15");
   await page.locator(".history-step").click();
   await page.getByLabel("Spodek – šířka (mm)").fill("60");
   await press("Přepočítat");

@@ -1,6 +1,6 @@
 /** Three small dialogs: a part that leads from one outline to another, and hollowing and tapering the selected part. */
 import "./shape-tools.css";
-import { cadBody, validRecipe } from "../../core/model/cad-schema.ts";
+import { newCadBody, validRecipe } from "../../core/model/cad-schema.ts";
 import type { Bodies, LoftSection, RecipeNode } from "../../core/model/types.ts";
 import { attempt } from "../../core/platform/attempt.ts";
 import { define } from "../../core/platform/commands.ts";
@@ -73,7 +73,7 @@ function setupLoft({ startInsert, toast }: ShapeToolsHost) {
     const insert = startInsert();
     return attempt(async () => {
       const result = await kernel.analyze(root, { normalizeResult: true });
-      insert([cadBody({ id: crypto.randomUUID(), name: inLanguage("Přechod"), color: "#4d8ada" }, result)]);
+      insert([newCadBody({ name: inLanguage("Přechod"), color: "#4d8ada" }, result)]);
       // Also when it was left meanwhile.
       typingIsDone(box);
       box.close();

@@ -57,6 +57,7 @@ test("an outline is drawn, given its length, pulled at a corner and made a part"
   await expect(page.locator("#poly-sketch-dialog")).toBeHidden();
   await expect(page.locator("#objects .name")).toHaveText(["Patka"]);
   await expect(page.locator("#pc-status-sel")).toContainText("60 × 12 × 40 mm");
+  await expect(page.locator("#position input").nth(1), "it stands on the bed").toHaveValue("6");
   // The editor shows the solid that was computed for the sketch.
   await expect(page.locator("#cad-metrics")).toContainText("6 ploch");
   await expect(page.locator("#cad-status")).toHaveAttribute("data-state", "idle");

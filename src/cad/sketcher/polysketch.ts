@@ -1,6 +1,6 @@
 /** The dimensioned sketcher: a person draws a closed outline, gives it exact lengths, and makes a part of it. */
 import "./polysketch.css";
-import { cadBody } from "../../core/model/cad-schema.ts";
+import { newCadBody } from "../../core/model/cad-schema.ts";
 import { MAX_OUTLINE_BYTES } from "../../core/model/limits.ts";
 import { counted } from "../../core/model/phrases.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
@@ -227,7 +227,7 @@ export function setupPolySketch(host: PolySketchHost) {
     try {
       const result = await kernel.analyze(recipe(sketch, purpose), { normalizeResult: true });
       const name = input("poly-name").value.trim() || inLanguage(DEFAULT_NAME);
-      insert([cadBody({ id: crypto.randomUUID(), name, color: COLOR }, result)]);
+      insert([newCadBody({ name, color: COLOR }, result)]);
       if (sketch === used) sketch = cleared = EMPTY;
       if (sketch === EMPTY || project !== own.project) bench.end(host.saved(), own);
       if (visit === started) box.close();

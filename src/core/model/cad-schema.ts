@@ -278,6 +278,13 @@ export function cadBody(
   };
 }
 
+/** A new part of a kernel's result: it keeps its place over the bed, and stands on it. */
+export function newCadBody(look: Pick<Look, "name" | "color">, result: CadResult): CadBody {
+  const body = cadBody({ id: crypto.randomUUID(), ...look }, result);
+  const [x, , z] = body.pos;
+  return { ...body, pos: [x, body.size[1] / 2, z] };
+}
+
 /** The kernel's rounding can end a hair above the greatest size, which no project may hold. */
 function storedLength(length: number): number {
   return Math.min(1000, Math.round(length * 1e6) / 1e6);
