@@ -17,6 +17,17 @@ async function enter(page: Page, field: Locator, text: string) {
   if (!(await isIn(field))) await field.click();
 }
 
+/** Firefox tells of a press on an arrow key in these words. */
+function stepAsFirefox(element: HTMLElement | SVGElement) {
+  const field = element as HTMLInputElement;
+  const data = String(field.valueAsNumber + 1);
+  const tell = (type: string) =>
+    field.dispatchEvent(new InputEvent(type, { inputType: "insertReplacementText", data, bubbles: true }));
+  tell("beforeinput");
+  field.value = data;
+  tell("input");
+}
+
 /** The ways into a field, each of which ends in it. */
 const WAYS: Record<string, (page: Page, field: Locator) => Promise<unknown>> = {
   async Tab(page, field) {
@@ -101,6 +112,7 @@ test.for(PLACES)(
           ...WAYS,
           Enter: (...[, at]: [Page, Locator]) => enter(page, at, "21"),
           "an arrow key": (_: Page, at: Locator) => at.press("ArrowUp"),
+          "an arrow key in Firefox": (_: Page, at: Locator) => at.focus().then(() => at.evaluate(stepAsFirefox)),
         }
       : WAYS;
     for (const [way, comeIn] of Object.entries(ways)) {
@@ -132,4 +144,24 @@ test("a dialog that has just opened takes a new value at once", async ({ page })
     // The first one gives up the number.
     for (const _ of ["number", "dialog"]) await page.keyboard.press("Escape");
   }
+});
+
+test("letters over a number bring it back with a word; only who deletes it empties the field", async ({ page }) => {
+  await goTo(page, "designer");
+  await page.locator("#tolerance-open").click();
+  const field = page.locator("#tolerance-diameter");
+  for (const [keys, value] of [
+    [["a", "b"], "12"],
+    [["Space"], "12"],
+    [["End", "Shift+ArrowLeft", "a"], "12"],
+    [["Backspace", "a"], "12"],
+    [["a", "Backspace"], ""],
+  ] as const) {
+    await field.fill("12");
+    await field.blur();
+    await field.click();
+    for (const key of [...keys, "Tab"]) await page.keyboard.press(key);
+    await expect(field, keys.join(", ")).toHaveValue(value);
+  }
+  await expect(page.locator("#toast")).toHaveText("Průměr kolíku (mm): zadej hodnotu od 2 do 20.");
 });

@@ -113,12 +113,12 @@ export function setupNumberFields(): void {
   }
   early("beforeinput", (event, at) => {
     at.entry ??= { before: at.field.value };
-    if (isNumberField(at.field)) typeNumber(event, at, at.entry);
+    if (isNumberField(at.field) && !isStep(event)) typeNumber(event, at, at.entry);
   });
   early("input", (event, at) => {
     at.isFresh = false;
     // The arrows have made another whole value.
-    if (!(event instanceof InputEvent)) markAnew(at);
+    if (!(event instanceof InputEvent) || isStep(event)) markAnew(at);
   });
   early("change", (event, at) => {
     if (isNumberField(at.field)) takeNumber(event, at, at.field);
@@ -142,6 +142,9 @@ export function setupNumberFields(): void {
   document.addEventListener("pointerdown", press, { capture: true });
 }
 
+/** Firefox reports the arrows of a number field as if a word were replaced. */
+const isStep = ({ target, inputType }: InputEvent) => isNumberField(target) && inputType === "insertReplacementText";
+
 function typeNumber(event: InputEvent, at: Visit, entry: Entry): void {
   const { inputType, data } = event;
   if (inputType.startsWith("history")) {
@@ -164,8 +167,10 @@ function typeNumber(event: InputEvent, at: Visit, entry: Entry): void {
  * it, the field becomes unreadable, and so is refused like every other text that is no number.
  */
 function typedText(field: TextField, entry: Entry, text: string): string {
-  const before = String(getSelection()) ? "" : (entry.typed ?? field.value);
-  entry.typed = before + text;
+  const marked = String(getSelection());
+  entry.typed = (marked ? "" : (entry.typed ?? field.value)) + text;
+  // The browser would leave letters out, and take the marked digits along.
+  if (marked && marked !== field.value && !/[\d\s.,e+-]/i.test(text)) return "--";
   const refusal = refusalOf(field, entry.typed, true);
   if (!refusal) return text.slice(0, text.length - Math.min(text.length, unitAfter(entry.typed).length));
   toast(refusal);
@@ -197,7 +202,10 @@ function wordsAt(field: TextField): string {
  * back, with a word.
  */
 function takeNumber(event: Event, at: Visit, field: HTMLInputElement): void {
-  const refusal = refusalOf(field, at.entry?.typed ?? "") ?? (field.validity.badInput && wantedIn(field));
+  const { typed } = at.entry ?? {};
+  // Where the browser leaves out letters, a field that got nothing else looks like an emptied one.
+  const isUnreadable = field.validity.badInput || (typed !== undefined && !field.value);
+  const refusal = refusalOf(field, typed ?? "") ?? (isUnreadable && wantedIn(field));
   if (!refusal) return;
   event.stopImmediatePropagation();
   giveUp(at);
