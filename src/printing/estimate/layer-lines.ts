@@ -75,15 +75,23 @@ function solidArea({ feature, loops }: SolidArea, { isFirst, index }: Layer, pro
 const solidAngle = (feature: PrintedFeature, layer: number): number =>
   feature === "Bridge" ? 0 : (layer % 2 ? 1 : -1) * (Math.PI / 4);
 
-/** It isn't laid line by line, so a dense infill takes no longer to estimate. */
-function sparseInfill({ sparse, isFirst }: Layer, profile: EstimateProfile): PrintedLines[] {
+/** Up to this density no infill takes as long as solid lines. */
+const USUAL_INFILL = 0.25;
+
+/** Its zigzag isn't laid line by line, so a dense infill takes no longer to estimate. */
+function sparseInfill(layer: Layer, profile: EstimateProfile): PrintedLines[] {
+  const { sparse, isFirst } = layer;
   const area = csArea(sparse);
   if (area <= NO_AREA || !(profile.infill > 0)) return [];
   const line = lineOf("Sparse infill", profile, isFirst);
   const mm = sparseLength(sparse, area, line.width, profile);
   const seconds = mm * sparseSecondsPerMm(line, profile);
   const travels = Math.max(1, Math.ceil(mm / profile.sparseTravelEvery));
-  return [{ feature: "Sparse infill", seconds, mm, volume: mm * line.flow, travels }];
+  const zigzag = { feature: "Sparse infill", seconds, mm, volume: mm * line.flow, travels } as const;
+  if (profile.infill <= USUAL_INFILL) return [zigzag];
+  // A dense one is all corners: straight lines fill the same area to the full in less time.
+  const solid = solidArea({ feature: "Internal solid infill", loops: sparse }, layer, profile);
+  return [solid.seconds < seconds ? { ...zigzag, seconds: solid.seconds, travels: solid.travels } : zigzag];
 }
 
 /** Follows from the area; narrow strips are filled from edge to edge, along their outline. */

@@ -69,6 +69,14 @@ test("a lid over a hollow is a bridge, and without infill there is none", async 
   expect(features["Sparse infill"]).toBeUndefined();
 });
 
+test("more infill takes no less time, and to the full as long as solid layers", async () => {
+  const seconds: number[] = [];
+  for (const infill of [0.15, 0.3, 0.5, 1]) seconds.push((await estimate(box(40, 10), { infill })).seconds);
+  expect(seconds).toEqual(seconds.toSorted((a, b) => a - b));
+  const solid = await estimate(box(40, 10), { topLayers: 50 });
+  expect(seconds.at(-1)! / solid.seconds).toBeCloseTo(1, 1);
+});
+
 test("bodies side by side cost as much as each alone, also when they share a side", async () => {
   const half = await estimate(box(20, 10));
   const apart = await estimate([...box(20, 10), ...soupOf(new BoxGeometry(20, 10, 20).translate(30, 0, 0))]);
