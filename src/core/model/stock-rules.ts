@@ -98,7 +98,7 @@ export function afterPrint<Spool extends SpoolRecord>(spool: Spool, grams: numbe
   let qty = spoolQty(spool);
   let left = (spool.left || 0) - grams;
   for (; left <= 0 && qty > 1; qty--) left += net;
-  const hasEmptyReel = qty < spoolQty(spool);
+  const hasEmptyReel = isUsedUp(spool) && qty < spoolQty(spool);
   const counted = { ...spool, qty, left: rounded(Math.max(0, left), 2) };
   return hasEmptyReel || spool.hasEmptyReel ? { ...counted, hasEmptyReel } : counted;
 }

@@ -48,7 +48,7 @@ export interface SpoolRecord extends StockRecord, UseLog<SpoolUse> {
   /** Grams on a full spool, and on the open one. */
   readonly net: number;
   readonly left: number;
-  /** The last print went on to the next one, and took its empty reel off the count: whoever clears that away now takes no other. */
+  /** The last print found the open one used up, and took it off the count: whoever takes that off the shelf now takes no other. */
   readonly hasEmptyReel?: boolean;
   /** Of one spool. */
   readonly priceCents: number;

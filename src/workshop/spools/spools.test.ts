@@ -72,6 +72,14 @@ test.each([0, 3])("a spool that comes for one with %d g counts once, whenever th
   expect(real, "any other one is a real one").toEqual([0, 900 + left, 800 + left]);
 });
 
+test("a print that goes on to the next spool leaves any later piece to be taken off", () => {
+  const use = { by: 1, at: "2030-01-01" };
+  expect(withUse(withUse(spool(3, 100), { ...use, grams: 200 }), { ...use, pieces: -1 })).toMatchObject({
+    qty: 1,
+    left: 900,
+  });
+});
+
 test("alerts name what is sold out and what runs low", () => {
   const kinds = [
     piecesAlert(spool(0, 0), LIMITS),
