@@ -26,6 +26,7 @@ export const test = base
   .extend<"browser", Browser>("browser", { scope: "worker" }, async ({}, { onCleanup }) => {
     const browser = await chromium.launch({
       executablePath: inject("browser"),
+      env: { ...process.env, LANGUAGE: "cs" },
       args: ["--host-resolver-rules=MAP * ^NOTFOUND, EXCLUDE 127.0.0.1, EXCLUDE localhost"],
     });
     onCleanup(() => browser.close());

@@ -1,5 +1,5 @@
 import { execSync, spawnSync } from "node:child_process";
-import { mkdtempSync, rmSync } from "node:fs";
+import { existsSync, mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { build } from "vite";
@@ -17,9 +17,14 @@ declare module "vitest" {
 export const findBrowser = () =>
   process.env.CHROMIUM || spawnSync("which", ["chromium"], { encoding: "utf8" }).stdout?.trim() || undefined;
 
+/** Debian keeps the browser's Czech apart. Without it number fields would show and take points, as no user's browser does. */
+const speaksCzech = (browser: string) => !browser.startsWith("/usr/") || existsSync("/usr/lib/chromium/locales/cs.pak");
+
 function installBrowser() {
-  if (process.getuid?.() !== 0) throw new Error("Install Debian's package chromium, or set CHROMIUM to a browser.");
-  execSync("apt-get update -q && apt-get install -qy --no-install-recommends chromium", {
+  if (process.getuid?.() !== 0) {
+    throw new Error("Install Debian's packages chromium and chromium-l10n, or set CHROMIUM to a browser.");
+  }
+  execSync("apt-get update -q && apt-get install -qy --no-install-recommends chromium chromium-l10n", {
     stdio: "inherit",
     env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" },
   });
@@ -38,7 +43,8 @@ const withEngines = {
 
 /** Builds the app into a folder of its own and serves it, with a cloud API of its own, while the whole-app tests run. */
 export default async function serve(project: TestProject) {
-  project.provide("browser", findBrowser() ?? installBrowser());
+  const browser = findBrowser();
+  project.provide("browser", browser && speaksCzech(browser) ? browser : installBrowser());
   const outDir = mkdtempSync(join(tmpdir(), "zelvorn-test-"));
   await build({ logLevel: "error", build: { outDir, rolldownOptions: withEngines } });
   const server = await startTrialServer(outDir);
