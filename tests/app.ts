@@ -17,21 +17,26 @@ export const expect = waitFor.configure({ timeout: PATIENCE_MS });
 
 type OpenDevice = (options?: BrowserContextOptions) => Promise<Page>;
 
+/** By its own language a browser writes the decimal sign into number fields, whatever the page's one is. */
+const browserIn =
+  (LANGUAGE: "cs" | "en") =>
+  // biome-ignore lint/correctness/noEmptyPattern: Vitest reads the fixtures used from this pattern.
+  async ({}, { onCleanup }: { onCleanup(end: () => Promise<void>): void }) => {
+    const browser = await chromium.launch({
+      executablePath: inject("browser"),
+      env: { ...process.env, LANGUAGE },
+      args: ["--host-resolver-rules=MAP * ^NOTFOUND, EXCLUDE 127.0.0.1, EXCLUDE localhost"],
+    });
+    onCleanup(() => browser.close());
+    return browser;
+  };
+
 /**
  * A test whose `page` shows the built app in a fresh browser profile, logged in to an account of its own; an error raised
  * in the page fails it.
  */
 export const test = base
-  // biome-ignore lint/correctness/noEmptyPattern: Vitest reads the fixtures used from this pattern.
-  .extend<"browser", Browser>("browser", { scope: "worker" }, async ({}, { onCleanup }) => {
-    const browser = await chromium.launch({
-      executablePath: inject("browser"),
-      env: { ...process.env, LANGUAGE: "cs" },
-      args: ["--host-resolver-rules=MAP * ^NOTFOUND, EXCLUDE 127.0.0.1, EXCLUDE localhost"],
-    });
-    onCleanup(() => browser.close());
-    return browser;
-  })
+  .extend<"browser", Browser>("browser", { scope: "worker" }, browserIn("cs"))
   /** Opens the app on one more device: in a browser profile of its own, where nobody is logged in. */
   .extend<"openDevice", OpenDevice>("openDevice", async ({ browser }, { onCleanup }) => {
     const contexts: BrowserContext[] = [];
@@ -61,6 +66,13 @@ export const test = base
   .extend<"page", Page>("page", async ({ openDevice }) =>
     openDevice({ storageState: await linkedDevice(inject("app")) }),
   );
+
+/** The same in a browser that speaks English. */
+export const testInEnglishBrowser: typeof test = test.extend<"browser", Browser>(
+  "browser",
+  { scope: "worker" },
+  browserIn("en"),
+);
 
 /** Opens a screen; the address names it then, also for a page that is loaded again. */
 export async function goTo(page: Page, screen: string): Promise<void> {

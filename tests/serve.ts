@@ -17,8 +17,11 @@ declare module "vitest" {
 export const findBrowser = () =>
   process.env.CHROMIUM || spawnSync("which", ["chromium"], { encoding: "utf8" }).stdout?.trim() || undefined;
 
-/** Debian keeps the browser's Czech apart. Without it number fields would show and take points, as no user's browser does. */
-const speaksCzech = (browser: string) => !browser.startsWith("/usr/") || existsSync("/usr/lib/chromium/locales/cs.pak");
+/** Other systems keep the browser's languages elsewhere, and all together. */
+const hasOnDebian = (language: string) => existsSync(`/usr/lib/chromium/locales/${language}.pak`);
+
+/** Debian keeps the browser's Czech apart. Without it number fields would write a point, unlike those of our users. */
+const speaksCzech = (browser: string) => browser !== "/usr/bin/chromium" || hasOnDebian("cs") || !hasOnDebian("en-US");
 
 function installBrowser() {
   if (process.getuid?.() !== 0) {

@@ -1,5 +1,7 @@
 import type { Locator, Page } from "@playwright/test";
-import { add, expect, goTo, makeProject, test } from "../../../tests/app.ts";
+import { describe, inject } from "vitest";
+import { add, expect, goTo, makeProject, testInEnglishBrowser, test as usualTest } from "../../../tests/app.ts";
+import { linkedDevice } from "../../../tests/linked-device.ts";
 
 /** Beside the digits; the arrows of the field stand at its end. */
 async function besideDigits(field: Locator) {
@@ -103,65 +105,115 @@ const PLACES: readonly {
   },
 ];
 
-test.for(PLACES)(
-  "whoever comes into a field means a new value: $name",
-  async ({ value, open, staysAfterEnter }, { page }) => {
-    const field = await open(page);
-    const ways = staysAfterEnter
-      ? {
-          ...WAYS,
-          Enter: (...[, at]: [Page, Locator]) => enter(page, at, "21"),
-          "an arrow key": (_: Page, at: Locator) => at.press("ArrowUp"),
-          "an arrow key in Firefox": (_: Page, at: Locator) => at.focus().then(() => at.evaluate(stepAsFirefox)),
+for (const [language, test] of [
+  ["Czech", usualTest],
+  ["English", testInEnglishBrowser],
+] as const) {
+  describe(`in a browser that speaks ${language}`, () => {
+    test.for(PLACES)(
+      "whoever comes into a field means a new value: $name",
+      async ({ value, open, staysAfterEnter }, { page }) => {
+        const field = await open(page);
+        const ways = staysAfterEnter
+          ? {
+              ...WAYS,
+              Enter: (...[, at]: [Page, Locator]) => enter(page, at, "21"),
+              "an arrow key": (_: Page, at: Locator) => at.press("ArrowUp"),
+              "an arrow key in Firefox": (_: Page, at: Locator) => at.focus().then(() => at.evaluate(stepAsFirefox)),
+            }
+          : WAYS;
+        for (const [way, comeIn] of Object.entries(ways)) {
+          await field.fill(value);
+          await field.blur();
+          await comeIn(page, field);
+          await page.keyboard.type("8");
+          await expect(field, `by ${way}`).toHaveValue("8");
         }
-      : WAYS;
-    for (const [way, comeIn] of Object.entries(ways)) {
-      await field.fill(value);
-      await field.blur();
-      await comeIn(page, field);
-      await page.keyboard.type("8");
-      await expect(field, `by ${way}`).toHaveValue("8");
-    }
-    await field.fill(value);
-    await field.blur();
-    await field.click({ position: { x: 12, y: 12 } });
-    await field.click(await besideDigits(field));
-    await page.keyboard.type("8");
-    await expect(field, "a second click sets the cursor").toHaveValue(`${value}8`);
-  },
-);
+        await field.fill(value);
+        await field.blur();
+        await field.click({ position: { x: 12, y: 12 } });
+        await field.click(await besideDigits(field));
+        await page.keyboard.type("8");
+        await expect(field, "a second click sets the cursor").toHaveValue(`${value}8`);
+      },
+    );
 
-test("a dialog that has just opened takes a new value at once", async ({ page }) => {
-  await goTo(page, "designer");
-  for (const [opener, field] of [
-    ["#tolerance-open", "#tolerance-diameter"],
-    ["#box-open", "#design-fields [name=width]"],
-  ] as const) {
-    await page.locator(opener).click();
-    await expect(page.locator(field)).toBeFocused();
-    await page.keyboard.type("8");
-    await expect(page.locator(field)).toHaveValue("8");
-    // The first one gives up the number.
-    for (const _ of ["number", "dialog"]) await page.keyboard.press("Escape");
-  }
-});
+    test("a dialog that has just opened takes a new value at once", async ({ page }) => {
+      await goTo(page, "designer");
+      for (const [opener, field] of [
+        ["#tolerance-open", "#tolerance-diameter"],
+        ["#box-open", "#design-fields [name=width]"],
+      ] as const) {
+        await page.locator(opener).click();
+        await expect(page.locator(field)).toBeFocused();
+        await page.keyboard.type("8");
+        await expect(page.locator(field)).toHaveValue("8");
+        // The first one gives up the number.
+        for (const _ of ["number", "dialog"]) await page.keyboard.press("Escape");
+      }
+    });
 
-test("letters over a number bring it back with a word; only who deletes it empties the field", async ({ page }) => {
-  await goTo(page, "designer");
-  await page.locator("#tolerance-open").click();
-  const field = page.locator("#tolerance-diameter");
-  for (const [keys, value] of [
-    [["a", "b"], "12"],
-    [["Space"], "12"],
-    [["End", "Shift+ArrowLeft", "a"], "12"],
-    [["Backspace", "a"], "12"],
-    [["a", "Backspace"], ""],
-  ] as const) {
-    await field.fill("12");
-    await field.blur();
-    await field.click();
-    for (const key of [...keys, "Tab"]) await page.keyboard.press(key);
-    await expect(field, keys.join(", ")).toHaveValue(value);
-  }
-  await expect(page.locator("#toast")).toHaveText("Průměr kolíku (mm): zadej hodnotu od 2 do 20.");
-});
+    test("letters over a number bring it back with a word; only who deletes it empties the field", async ({ page }) => {
+      await goTo(page, "designer");
+      await page.locator("#tolerance-open").click();
+      const field = page.locator("#tolerance-diameter");
+      for (const [keys, value] of [
+        [["a", "b"], "12"],
+        [["Space"], "12"],
+        [["End", "Shift+ArrowLeft", "a"], "12"],
+        [["Backspace", "a"], "12"],
+        [["a", "Backspace"], ""],
+      ] as const) {
+        await field.fill("12");
+        await field.blur();
+        await field.click();
+        for (const key of [...keys, "Tab"]) await page.keyboard.press(key);
+        await expect(field, keys.join(", ")).toHaveValue(value);
+      }
+      await expect(page.locator("#toast")).toHaveText("Průměr kolíku (mm): zadej hodnotu od 2 do 20.");
+    });
+
+    test("a sign that was typed by mistake and taken back leaves the next number as it is", async ({ page }) => {
+      await goTo(page, "designer");
+      await page.locator("#tolerance-open").click();
+      const field = page.locator("#tolerance-diameter");
+      for (const value of ["12", "12.5"]) {
+        for (const mistake of ["ř", "*", "/"]) {
+          await field.fill(value);
+          await field.blur();
+          await field.click();
+          await page.keyboard.type(mistake);
+          for (const key of ["Backspace", "5", "Tab"]) await page.keyboard.press(key);
+          await expect(field, `${mistake} over ${value}`).toHaveValue("5");
+        }
+      }
+    });
+
+    test("the arrows go by one step, for keys, mouse and finger", async ({ openDevice }) => {
+      const page = await openDevice({ hasTouch: true, storageState: await linkedDevice(inject("app")) });
+      await goTo(page, "designer");
+      await page.locator("#tolerance-open").click();
+      const field = page.locator("#tolerance-diameter");
+      const { width } = (await field.boundingBox())!;
+      const littleArrow = { position: { x: width - 18, y: 12 } };
+      for (const [way, step] of Object.entries({
+        key: () => field.press("ArrowUp"),
+        mouse: () => field.click(littleArrow),
+        finger: () => field.tap(littleArrow),
+      })) {
+        await field.fill("12");
+        for (const value of ["12.5", "13", "13.5"]) {
+          await step();
+          await expect(field, way).toHaveValue(value);
+        }
+      }
+      // A busy page is late with its timers.
+      await page.evaluate(() => Object.assign(window, { setTimeout: () => 0 }));
+      for (const dictated of ["3,5 mm", "3.5 mm"]) {
+        await field.press("ArrowUp");
+        await page.keyboard.insertText(dictated);
+        await expect(field, `${dictated} after a step`).toHaveValue("3.5");
+      }
+    });
+  });
+}

@@ -29,6 +29,8 @@ interface Entry {
 
 let visit: Visit | undefined;
 let ownSign: "," | ".";
+/** An arrow key, or a press that may be on a little arrow, is being acted on. */
+let isStepping = false;
 
 const isTextField = (target: unknown): target is TextField =>
   target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
@@ -131,19 +133,28 @@ export function setupNumberFields(): void {
   });
   early("wheel", (_, { field }) => isNumberField(field) && leaveToPage(field));
   early("click", markOnFirstClick);
-  const press = ({ target, shiftKey, pointerType, button }: PointerEvent) => {
+  const press = ({ target, shiftKey }: PointerEvent) => {
     // A press on digits that are still marked would be about to drag them away, and not to draw over some.
     if (isOfNumbers(target) && !shiftKey) getSelection()?.removeAllRanges();
-    // Only a mouse has the little arrows, and the menu of its other button would keep the release to itself.
-    if (isNumberField(target) && pointerType === "mouse" && button === 0) {
-      stepFinely(target, (act) => window.addEventListener("pointerup", act, { capture: true, once: true }));
-    }
   };
   document.addEventListener("pointerdown", press, { capture: true });
+  // The little arrows obey the mouse, as which a finger's tap comes, too.
+  const pressArrow = ({ target, button }: MouseEvent) => {
+    // The menu of the other button would keep the release to itself.
+    if (!isNumberField(target) || button !== 0) return;
+    stepFinely(target, (act) => window.addEventListener("mouseup", act, { capture: true, once: true }));
+  };
+  document.addEventListener("mousedown", pressArrow, { capture: true });
 }
 
-/** Firefox reports the arrows of a number field as if a word were replaced. */
-const isStep = ({ target, inputType }: InputEvent) => isNumberField(target) && inputType === "insertReplacementText";
+/**
+ * Firefox reports the arrows of a number field as if a word were replaced, and Chromium as if the new value were typed, with a
+ * point in every language.
+ */
+const isStep = ({ target, inputType, data }: InputEvent) =>
+  isNumberField(target) &&
+  (inputType === "insertReplacementText" ||
+    (isStepping && inputType === "insertText" && /^-?\d*\.\d+$/.test(data ?? "")));
 
 function typeNumber(event: InputEvent, at: Visit, entry: Entry): void {
   const { inputType, data } = event;
@@ -170,12 +181,12 @@ function typedText(field: TextField, entry: Entry, text: string): string {
   const marked = String(getSelection());
   entry.typed = (marked ? "" : (entry.typed ?? field.value)) + text;
   // The browser would leave letters out, and take the marked digits along.
-  if (marked && marked !== field.value && !/[\d\s.,e+-]/i.test(text)) return "--";
+  if (marked && plainNumber(marked) !== field.value && !/[\d\s.,e+-]/i.test(text)) return "++";
   const refusal = refusalOf(field, entry.typed, true);
   if (!refusal) return text.slice(0, text.length - Math.min(text.length, unitAfter(entry.typed).length));
   toast(refusal);
-  // Two of these signs never are a number.
-  return "--";
+  // Two of these signs never are a number, and the one that a correction may leave doesn't change it.
+  return "++";
 }
 
 /** Of a unit only the first letters may be there `soFar`. */
@@ -260,10 +271,12 @@ function letGo({ key, target, defaultPrevented }: KeyboardEvent): void {
 function stepFinely(field: HTMLInputElement, whenDone: (act: () => void) => void): void {
   const range = Number(field.max) || Number.POSITIVE_INFINITY;
   const step = field.dataset.step ?? (range > 10 ? undefined : range > 1 ? "0.05" : "0.01");
-  if (!step || field.step !== "any") return;
-  field.step = step;
+  const isFine = step && field.step === "any";
+  if (isFine) field.step = step;
+  isStepping = true;
   whenDone(() => {
-    field.step = "any";
+    if (isFine) field.step = "any";
+    isStepping = false;
   });
 }
 
@@ -294,6 +307,8 @@ function ownDecimalSign(): "," | "." {
   const focused = document.activeElement;
   document.body.append(probe);
   probe.focus({ preventScroll: true });
+  // What comes in here stays as it is.
+  visit = undefined;
   document.execCommand("insertText", false, "1,5");
   const sign = probe.value === "1.5" ? "," : ".";
   probe.remove();
