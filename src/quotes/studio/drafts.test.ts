@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import type { Paper } from "../../core/model/papers.ts";
 import type { QuoteRecord, QuoteStatus } from "../../core/model/workshop-records.ts";
 import { createDrafts, type DraftSources } from "./drafts.ts";
 import { asksForPayment } from "./pages/balance.ts";
@@ -184,14 +185,17 @@ test("two windows that show the same new invoice print it under two numbers", ()
 test("a draft makes way for the document of another device that had its number first, but not once it has left the house", () => {
   const drafts = open();
   drafts.fill("invoice", quote);
-  const arrives = (id: string, number: string, at: string) => {
-    const papers = { ...JSON.parse(stored.get("trelmo-papers") ?? "{}"), [id]: { number, at } };
+  const arrives = (id: string, number: string, at: string, issued?: Paper["issued"]) => {
+    const papers = { ...JSON.parse(stored.get("trelmo-papers") ?? "{}"), [id]: { number, at, issued } };
     stored.set("trelmo-papers", JSON.stringify(papers));
+    // Somebody may print before the page has heard of it.
+    expect(drafts.issuedBefore(), "nothing to ask").toBeUndefined();
     drafts.refresh();
     return drafts.document;
   };
   expect(arrives("later", "FA-2026-001", "2026-12-31T10:00:00Z").docNumber).toBe("FA-2026-001");
-  expect(arrives("earlier", "FA-2026-001", "2026-12-29T10:00:00Z")).toMatchObject({
+  const issued = { to: "Anna", on: "29. 12. 2026", said: "" };
+  expect(arrives("earlier", "FA-2026-001", "2026-12-29T10:00:00Z", issued)).toMatchObject({
     docNumber: "FA-2026-002",
     vs: "2026002",
   });

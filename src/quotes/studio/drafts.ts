@@ -196,10 +196,12 @@ export function createDrafts(sources: () => DraftSources) {
     /** What has left the house under this document's number: another one, or this one before somebody wrote over it. */
     issuedBefore(): Paper | undefined {
       if (!active.docNumber) return undefined;
-      const { papers } = loadStudioStore();
+      const store = loadStudioStore();
+      const { papers } = store;
       const own = papers[idOf(active)];
       if (own?.issued && own.issued.said !== saidOn(active)) return own;
-      const holder = holderOf(papers, active.docNumber, idOf(active));
+      // What another device has said may be stored a moment before it is shown: the number is the one that it leaves with.
+      const holder = holderOf(papers, withOwnNumber(store).docNumber, idOf(active));
       return holder?.issued && holder;
     },
     /** Makes the next document of what is written here, with a number of its own. */
