@@ -13,15 +13,21 @@ const WANDERS = 5;
 export function setupContextMenu(editor: Editor): void {
   const viewport = byId("viewport");
   const menu = byId("pc-context");
+  /** The last one, if it was the right button's. */
   let press: MouseEvent | undefined;
 
-  viewport.addEventListener(
+  window.addEventListener(
     "pointerdown",
     (event) => {
-      if (event.button === 2) press = event;
+      press = event.button === 2 ? event : undefined;
     },
     { capture: true },
   );
+  // Windows asks for the menu where the button is let go: after a turn of any 3D view that may be beside the picture.
+  window.addEventListener("contextmenu", (event) => {
+    const start = press?.target;
+    if (event.button === 2 && start instanceof HTMLCanvasElement && start !== event.target) event.preventDefault();
+  });
   viewport.addEventListener("contextmenu", (event) => {
     if (!isPcEditor()) return;
     event.preventDefault();

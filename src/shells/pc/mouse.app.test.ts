@@ -23,6 +23,13 @@ test("the right button offers what can be done there, and a double click picks a
   await page.mouse.move(middle[0] + 30, middle[1], { steps: 3 });
   await page.mouse.up({ button: "right" });
   await expect(menu).toBeHidden();
+  // Windows asks for the browser's menu where the button is let go.
+  const opens = (element: Element) =>
+    element.dispatchEvent(new MouseEvent("contextmenu", { button: 2, bubbles: true, cancelable: true }));
+  expect(await title.evaluate(opens)).toBe(false);
+  const field = page.locator("#body-name");
+  await field.click({ button: "right" });
+  expect(await field.evaluate(opens)).toBe(true);
 
   await page.mouse.dblclick(...middle);
   await expect(page.locator("#pc-face-hint")).toHaveText("Plocha je vybraná, zvol operaci:");
