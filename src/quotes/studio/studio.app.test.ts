@@ -89,6 +89,22 @@ test("a long text on a phone's sheet stays in view while it is written", async (
   await expect(note).toBeInViewport();
 });
 
+test("the narrowest paper shows every digit of what is typed", async ({ page }) => {
+  await goTo(page, "settings");
+  await page.locator("[data-settings-tab=quotes]").click();
+  await page.getByRole("button", { name: "Kompaktní" }).click();
+  await page.getByRole("button", { name: "Upravit texty" }).click();
+  for (const [name, amount] of [
+    ["Počet", "1000"],
+    ["Cena / j.", "12850.5"],
+  ] as const) {
+    const field = page.locator("#studio-sheet").getByLabel(name);
+    await field.fill(amount);
+    const hidden = await field.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth);
+    expect(hidden, name).toBe(0);
+  }
+});
+
 test("the preview shows the sheet in its whole width, and never larger than the cards beside it need", async ({
   page,
 }) => {
