@@ -53,6 +53,7 @@ import { setupNumberFields } from "./core/platform/number-field.ts";
 import { on } from "./core/platform/page-events.ts";
 import { followPcLayout } from "./core/platform/pc-layout.ts";
 import { rememberCameraField, restoreCameraPhoto } from "./core/platform/recovered-photo.ts";
+import { followSharpness } from "./core/platform/sharpness.ts";
 import { followTabKeys } from "./core/platform/tabs.ts";
 import { setupUpdater } from "./core/platform/updater.ts";
 import { setupCardMenus } from "./core/screens/card-menu.ts";
@@ -113,6 +114,7 @@ import { setupStock } from "./workshop/stock.ts";
 
 canEndQuietly();
 followPcLayout();
+followSharpness();
 followCommandButtons();
 // Ahead of whoever runs a command by a key.
 followDialogPresses();

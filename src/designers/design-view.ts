@@ -16,7 +16,8 @@ import {
 import { OrbitControls } from "three/addons/controls/OrbitControls.js";
 import { creasedNormals } from "../core/geometry/normals.ts";
 import type { Vec3 } from "../core/model/types.ts";
-import { createRenderer } from "../core/platform/renderer.ts";
+import { on } from "../core/platform/page-events.ts";
+import { createRenderer, setSharpness } from "../core/platform/renderer.ts";
 import type { ShownPart } from "./shown-part.ts";
 
 /** How a stage shows what stands on it. */
@@ -53,14 +54,17 @@ export function lightFrom(side: Vec3, color: string, intensity: number): Light {
 /** The rotatable picture of a design. It is drawn only when something moves; throws when the browser offers no WebGL. */
 export function createDesignView(canvas: HTMLCanvasElement, stage = DESIGN_STAGE): DesignView {
   const renderer = createRenderer({ canvas, alpha: true });
-  renderer.setPixelRatio(Math.min(devicePixelRatio, 2));
   const camera = new PerspectiveCamera(stage.fieldOfView, 1, 0.1, 10_000);
   const group = new Group();
   const scene = new Scene().add(...stage.lights, group);
   const controls = new OrbitControls(camera, canvas);
-  const draw = () => renderer.render(scene, camera);
+  function draw() {
+    setSharpness(renderer, Math.min(devicePixelRatio, 2));
+    renderer.render(scene, camera);
+  }
   controls.addEventListener("change", draw);
   canvas.addEventListener("webglcontextrestored", draw);
+  on("zelvorn:sharpness", draw);
 
   function fitCanvas() {
     const { clientWidth, clientHeight } = canvas;

@@ -62,6 +62,23 @@ test("the view is set by page events, and the choice outlives a restart", async 
   expect(await state()).toMatchObject({ shading: "material", texture: "wood", ortho: false, lowPower: false });
 });
 
+test("pictures are as sharp as the screen that the window is moved to", async ({ page }) => {
+  await makeProject(page, "Krabička");
+  await page.evaluate(() =>
+    document.dispatchEvent(new CustomEvent("trelmo:view-set", { detail: { lowPower: false } })),
+  );
+  await chooseInMenu(page, "Vložit", "Trubka po křivce");
+  const screen = await page.context().newCDPSession(page);
+  for (const deviceScaleFactor of [2, 1]) {
+    const size = { width: 1280 - deviceScaleFactor, height: 800 };
+    await screen.send("Emulation.setDeviceMetricsOverride", { ...size, deviceScaleFactor, mobile: false });
+    for (const picture of [page.locator("#viewport canvas"), page.locator("#tube-canvas")]) {
+      const sharpness = () => picture.evaluate((canvas: HTMLCanvasElement) => canvas.width / canvas.clientWidth);
+      await expect.poll(sharpness).toBeCloseTo(deviceScaleFactor);
+    }
+  }
+});
+
 test("a view that rests draws nothing, a drag builds nothing, and many edits leave no more behind than a few", async ({
   page,
 }) => {

@@ -340,6 +340,7 @@ function fullEditor(stage: Stage, host: EditorHost): FullEditor {
 
   stage.setLowPower(view.lowPower);
   new ResizeObserver(resize).observe(viewport);
+  on("zelvorn:sharpness", frames.redraw);
   // A phone takes the drawing context from an app that was in the background.
   stage.canvas.addEventListener("webglcontextrestored", viewMenu.apply);
   screen.orientation?.addEventListener("change", () =>

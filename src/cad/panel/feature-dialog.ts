@@ -7,6 +7,7 @@ import type { FeatureNode, FlatProfile, Vec2 } from "../../core/model/types.ts";
 import { openDialog } from "../../core/platform/dialogs.ts";
 import { byId, dialog, input, onSubmit, select } from "../../core/platform/elements.ts";
 import { loadedOnce } from "../../core/platform/loaded-once.ts";
+import { on } from "../../core/platform/page-events.ts";
 import type { TextOutline } from "../cad-interface.ts";
 import { followDrawingHand, remembered } from "../drawing-hand.ts";
 import { dragged } from "../drawn-shape.ts";
@@ -206,6 +207,7 @@ export function setupFeatureDialog({ host, ...panel }: PanelContext): (kind: Fea
   onSubmit("cad-feature-form", () => panel.attempt(submit));
   box.onclose = endStroke;
   new ResizeObserver(() => box.open && draw()).observe(canvas);
+  on("zelvorn:sharpness", () => box.open && draw());
   return open;
 }
 

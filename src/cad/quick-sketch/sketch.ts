@@ -11,6 +11,7 @@ import type { Body, FlatProfile, Hole, Vec2 } from "../../core/model/types.ts";
 import { define } from "../../core/platform/commands.ts";
 import { holdOpen, openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input, onSubmit, select, showFields, showText } from "../../core/platform/elements.ts";
+import { on } from "../../core/platform/page-events.ts";
 import { hasMouse } from "../../core/platform/pc-layout.ts";
 import type { HoleSection, SketchHost } from "../../editor/tools-interface.ts";
 import { CANCELLED } from "../cad-client.ts";
@@ -248,6 +249,7 @@ export function setupSketch({ current, toast, getSettings, create, cut, holeOutl
   };
   box.onclose = endStroke;
   new ResizeObserver(() => box.open && draw()).observe(canvas);
+  on("zelvorn:sharpness", () => box.open && draw());
   define("sketch", { run: () => open() });
   define("hole", { run: () => open(current()) });
 }

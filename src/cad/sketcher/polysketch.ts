@@ -256,6 +256,7 @@ export function setupPolySketch(host: PolySketchHost) {
   }
 
   new ResizeObserver(() => box.open && paint()).observe(canvas);
+  on("zelvorn:sharpness", () => box.open && paint());
 
   box.addEventListener("keydown", (event) => {
     if (event.key !== "Escape" || !editor.isOpen()) return;

@@ -9,3 +9,9 @@ export function createRenderer(parameters: WebGLRendererParameters): WebGLRender
     throw new Refusal("3D náhled se nepodařilo zobrazit. Načti aplikaci znovu.", { cause });
   }
 }
+
+/** To be called before each drawing: the window may have come to a screen with other pixels. */
+export function setSharpness(renderer: WebGLRenderer, ratio: number): void {
+  // It would empty the canvas.
+  if (renderer.getPixelRatio() !== ratio) renderer.setPixelRatio(ratio);
+}

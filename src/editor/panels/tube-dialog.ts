@@ -9,6 +9,7 @@ import { madeField } from "../../core/platform/controls.ts";
 import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input } from "../../core/platform/elements.ts";
 import { inLanguage } from "../../core/platform/i18n.ts";
+import { on } from "../../core/platform/page-events.ts";
 import type { EditorContext } from "../editor-context.ts";
 import { checkRoom } from "../state/new-bodies.ts";
 import type { ModellingTools } from "../tools-interface.ts";
@@ -105,6 +106,7 @@ export function setupTubeDialog(ctx: EditorContext, build: ModellingTools["build
     if (points.length < MAX_POINTS) change([...points, point]);
   };
   closed.onchange = draw;
+  on("zelvorn:sharpness", () => box.open && draw());
   button("tube-undo").onclick = () => change(points.slice(0, -1));
   button("tube-clear").onclick = () => change([]);
   button("tube-preset-arch").onclick = () => change(ARCH);

@@ -9,6 +9,7 @@ import {
   WebGLRenderer,
 } from "three";
 import { OrbitControls } from "three/addons/controls/OrbitControls.js";
+import { setSharpness } from "../../core/platform/renderer.ts";
 import { around, looseBox } from "./bounds.ts";
 import { endGlide } from "./cameras.ts";
 import type { BodyMesh } from "./displayed-part.ts";
@@ -41,7 +42,6 @@ const VISIBLE_PIXELS = 0.1;
 /** Throws when the browser has no room for a second renderer. */
 export function createPlan({ scene, only3D, meshes, invalidate }: PlanHost): Plan {
   const renderer = new WebGLRenderer({ antialias: true });
-  renderer.setPixelRatio(Math.min(devicePixelRatio, 1.5));
   const canvas = renderer.domElement;
   canvas.ariaLabel = "Model shora";
   canvas.setAttribute("role", "img");
@@ -74,6 +74,7 @@ export function createPlan({ scene, only3D, meshes, invalidate }: PlanHost): Pla
     for (const mesh of shown) mesh.material = silhouette;
     for (const thing of hidden) thing.visible = false;
     try {
+      setSharpness(renderer, Math.min(devicePixelRatio, 1.5));
       renderer.render(scene, camera);
     } finally {
       scene.environment = environment;

@@ -1,4 +1,5 @@
 import { type Camera, Group, PCFShadowMap, Scene, Vector2, WebGLRenderer } from "three";
+import { setSharpness } from "../../core/platform/renderer.ts";
 import type { ViewOptions } from "../editor-interface.ts";
 import { type Bed, furnish } from "./bed.ts";
 import { forgetStudio, studioEnvironment } from "./studio-light.ts";
@@ -32,6 +33,11 @@ export function createStage(): Stage {
   scene.add(parts);
   const canvas = renderer.domElement;
   canvas.addEventListener("webglcontextrestored", () => forgetStudio(renderer));
+  let isSaving = false;
+  function render(camera: Camera) {
+    setSharpness(renderer, isSaving ? Math.min(devicePixelRatio, 1) * 0.75 : Math.min(devicePixelRatio, 2));
+    renderer.render(scene, camera);
+  }
 
   return {
     renderer,
@@ -46,7 +52,7 @@ export function createStage(): Stage {
       bed.floor.visible = shadows;
     },
     setLowPower(lowPower) {
-      renderer.setPixelRatio(lowPower ? Math.min(devicePixelRatio, 1) * 0.75 : Math.min(devicePixelRatio, 2));
+      isSaving = lowPower;
     },
     setSize(width, height) {
       const old = renderer.getSize(new Vector2());
@@ -54,9 +60,9 @@ export function createStage(): Stage {
       renderer.setSize(width, height);
       return true;
     },
-    render: (camera) => renderer.render(scene, camera),
+    render,
     photograph(camera) {
-      renderer.render(scene, camera);
+      render(camera);
       return canvas.toDataURL("image/jpeg", 0.82);
     },
   };

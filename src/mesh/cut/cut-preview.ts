@@ -14,7 +14,8 @@ import {
   Vector3,
 } from "three";
 import { OrbitControls } from "three/addons/controls/OrbitControls.js";
-import { createRenderer } from "../../core/platform/renderer.ts";
+import { on } from "../../core/platform/page-events.ts";
+import { createRenderer, setSharpness } from "../../core/platform/renderer.ts";
 import type { PlaneCutRequest } from "./split-body.ts";
 
 export interface CutPreview {
@@ -49,7 +50,6 @@ export function createCutPreview(place: HTMLElement, positions: Float32Array): C
 
   const renderer = createRenderer({ alpha: true });
   renderer.localClippingEnabled = true;
-  renderer.setPixelRatio(Math.min(devicePixelRatio, 2));
   place.replaceChildren(renderer.domElement);
   const camera = new PerspectiveCamera(38, 1, 0.01, 30_000);
   camera.position
@@ -59,9 +59,13 @@ export function createCutPreview(place: HTMLElement, positions: Float32Array): C
   const controls = new OrbitControls(camera, renderer.domElement);
   controls.target.copy(center);
   controls.update();
-  const draw = () => renderer.render(scene, camera);
+  function draw() {
+    setSharpness(renderer, Math.min(devicePixelRatio, 2));
+    renderer.render(scene, camera);
+  }
   controls.addEventListener("change", draw);
   renderer.domElement.addEventListener("webglcontextrestored", draw);
+  const stopFollowing = on("zelvorn:sharpness", draw);
   const sized = new ResizeObserver(() => {
     const { clientWidth, clientHeight } = place;
     if (!clientWidth) return;
@@ -87,6 +91,7 @@ export function createCutPreview(place: HTMLElement, positions: Float32Array): C
     },
     dispose() {
       sized.disconnect();
+      stopFollowing();
       controls.dispose();
       for (const { geometry, material } of meshes) {
         geometry.dispose();

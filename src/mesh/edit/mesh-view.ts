@@ -18,7 +18,8 @@ import { OrbitControls } from "three/addons/controls/OrbitControls.js";
 import { edgeKey, type SelectionMode, sides } from "../../core/geometry/mesh-ops.ts";
 import type { Vec2, Vec3 } from "../../core/model/types.ts";
 import { oncePerFrame } from "../../core/platform/once-per-frame.ts";
-import { createRenderer } from "../../core/platform/renderer.ts";
+import { on } from "../../core/platform/page-events.ts";
+import { createRenderer, setSharpness } from "../../core/platform/renderer.ts";
 import type { EditedMesh, Item } from "./edited-mesh.ts";
 import type { MeshLayers } from "./mesh-layers.ts";
 
@@ -44,7 +45,6 @@ let shared: WebGLRenderer | undefined;
 
 function sharedRenderer(): WebGLRenderer {
   shared ??= createRenderer({});
-  shared.setPixelRatio(Math.min(1.5, devicePixelRatio || 1));
   return shared;
 }
 
@@ -62,10 +62,15 @@ export function createMeshView(place: HTMLElement, edited: EditedMesh, layers: M
 
   const camera = new PerspectiveCamera(45, 1, 0.1, 20_000);
   const controls = new OrbitControls(camera, canvas);
-  const frames = oncePerFrame(() => renderer.render(scene, camera));
+  function draw() {
+    setSharpness(renderer, Math.min(1.5, devicePixelRatio || 1));
+    renderer.render(scene, camera);
+  }
+  const frames = oncePerFrame(draw);
   const redraw = () => frames.add(undefined);
   controls.addEventListener("change", redraw);
   canvas.addEventListener("webglcontextrestored", redraw);
+  const stopFollowing = on("zelvorn:sharpness", redraw);
 
   const raycaster = new Raycaster();
   function aim([x, y]: Vec2) {
@@ -98,7 +103,7 @@ export function createMeshView(place: HTMLElement, edited: EditedMesh, layers: M
     camera.updateMatrixWorld();
     // The canvas is empty after a change of its size, and waiting for the next frame would flicker.
     frames.drop();
-    renderer.render(scene, camera);
+    draw();
   }
   const sizes = new ResizeObserver(() => {
     // It also reports the size that was just drawn, and a second drawing makes the opening long without a graphics card.
@@ -138,6 +143,7 @@ export function createMeshView(place: HTMLElement, edited: EditedMesh, layers: M
     dispose() {
       frames.drop();
       sizes.disconnect();
+      stopFollowing();
       canvas.removeEventListener("webglcontextrestored", redraw);
       controls.dispose();
       grid.dispose();

@@ -21,7 +21,8 @@ import {
 import { OrbitControls } from "three/addons/controls/OrbitControls.js";
 import { createMatCapTexture } from "../../core/look/mat-cap.ts";
 import type { Vec2 } from "../../core/model/types.ts";
-import { createRenderer } from "../../core/platform/renderer.ts";
+import { on } from "../../core/platform/page-events.ts";
+import { createRenderer, setSharpness } from "../../core/platform/renderer.ts";
 
 const FIELD_OF_VIEW = 38;
 const HALF_VIEW = Math.tan(MathUtils.degToRad(FIELD_OF_VIEW / 2));
@@ -52,7 +53,6 @@ export interface SculptView {
 
 export function createSculptView(place: HTMLElement, geometry: BufferGeometry, color: string): SculptView {
   const renderer = createRenderer({});
-  renderer.setPixelRatio(Math.min(1.5, devicePixelRatio || 1));
   const canvas = renderer.domElement;
   canvas.ariaLabel = "Tvaruj povrch tahem prstu nebo myši";
   place.replaceChildren(canvas);
@@ -75,6 +75,10 @@ export function createSculptView(place: HTMLElement, geometry: BufferGeometry, c
   controls.touches.TWO = TOUCH.DOLLY_ROTATE;
   controls.mouseButtons.RIGHT = MOUSE.ROTATE;
 
+  function draw() {
+    setSharpness(renderer, Math.min(1.5, devicePixelRatio || 1));
+    renderer.render(scene, camera);
+  }
   let isDirty = true;
   const redraw = () => {
     isDirty = true;
@@ -86,11 +90,12 @@ export function createSculptView(place: HTMLElement, geometry: BufferGeometry, c
     camera.aspect = width / height;
     camera.updateProjectionMatrix();
     // The canvas is empty now, and waiting for the next frame would flicker.
-    renderer.render(scene, camera);
+    draw();
   }
   const sizes = new ResizeObserver(resize);
   sizes.observe(place);
   canvas.addEventListener("webglcontextrestored", redraw);
+  const stopFollowing = on("zelvorn:sharpness", redraw);
 
   const raycaster = new Raycaster();
   function rayAt([x, y]: Vec2) {
@@ -106,7 +111,7 @@ export function createSculptView(place: HTMLElement, geometry: BufferGeometry, c
     redraw,
     drawFrame() {
       const moved = controls.update();
-      if (isDirty || moved) renderer.render(scene, camera);
+      if (isDirty || moved) draw();
       isDirty = false;
     },
     showSurface(next) {
@@ -139,6 +144,7 @@ export function createSculptView(place: HTMLElement, geometry: BufferGeometry, c
     pixelsPerMillimetre: (point) => canvas.clientHeight / (2 * camera.position.distanceTo(point) * HALF_VIEW),
     dispose() {
       sizes.disconnect();
+      stopFollowing();
       controls.dispose();
       for (const material of [clay, metal]) material.matcap?.dispose();
       for (const material of [clay, metal, colored]) material.dispose();

@@ -11,6 +11,7 @@ import { offerLayers } from "../../core/platform/controls.ts";
 import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input, select, showFill } from "../../core/platform/elements.ts";
 import { download, filename } from "../../core/platform/files.ts";
+import { on } from "../../core/platform/page-events.ts";
 import { showUnderWay } from "../../core/platform/under-way.ts";
 import type { Session } from "../../core/session/session.ts";
 import type { FullEditor, Scope } from "../../editor/editor-interface.ts";
@@ -152,6 +153,7 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
     if (!box.open) running.abort();
   };
   slider.oninput = showLayer;
+  on("zelvorn:sharpness", showLayer);
   button("slicer-download").onclick = () => {
     if (!last) return;
     if (!download(last.result.gcode, `${filename(last.name)}.gcode`, "text/plain")) return;

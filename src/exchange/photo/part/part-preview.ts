@@ -15,6 +15,7 @@ import {
 } from "three";
 import { OrbitControls } from "three/addons/controls/OrbitControls.js";
 import type { CadResult } from "../../../core/model/types.ts";
+import { setSharpness } from "../../../core/platform/renderer.ts";
 
 export type PartPreview = ReturnType<typeof createPhotoPreview>;
 
@@ -22,7 +23,6 @@ const FIELD_OF_VIEW = 38;
 
 export function createPhotoPreview(place: HTMLElement) {
   const renderer = new WebGLRenderer({ antialias: true });
-  renderer.setPixelRatio(Math.min(2, devicePixelRatio || 1));
   const canvas = renderer.domElement;
   canvas.setAttribute("aria-label", "Otáčející se 3D náhled dílu");
   place.prepend(canvas);
@@ -98,6 +98,7 @@ export function createPhotoPreview(place: HTMLElement) {
           ? () => {
               if (!model) return;
               controls.update();
+              setSharpness(renderer, Math.min(2, devicePixelRatio || 1));
               renderer.render(scene, camera);
             }
           : null,

@@ -2,6 +2,7 @@
 import type { PhotoRegion, Vec2 } from "../../../core/model/types.ts";
 import { byId, showText } from "../../../core/platform/elements.ts";
 import { oncePerFrame } from "../../../core/platform/once-per-frame.ts";
+import { on } from "../../../core/platform/page-events.ts";
 import type { Photo } from "../photo-image.ts";
 import type { PhotoDesk } from "./photo-desk.ts";
 import { nearestPoint, photoBox, toPhoto, WHOLE_PHOTO, zoomedAt } from "./photo-view.ts";
@@ -158,6 +159,7 @@ export function setupPhotoStage(desk: PhotoDesk, toolInUse: () => PhotoTool) {
     { passive: false },
   );
   new ResizeObserver(redraw).observe(place);
+  on("zelvorn:sharpness", redraw);
 
   return {
     redraw,
