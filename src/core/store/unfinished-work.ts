@@ -49,8 +49,11 @@ export async function allKeptWork(room: string, id: string): Promise<{ place: Pl
 }
 
 export async function forgetWork(...places: readonly Place[]): Promise<void> {
-  const { store, done } = (await database()).transaction("settings", "readwrite");
-  await Promise.all([...places.map((place) => store.delete(keyOf(place))), done]);
+  const tx = (await database()).transaction("settings", "readwrite");
+  const forgotten = places.map((place) => tx.store.delete(keyOf(place)));
+  // As above.
+  tx.commit();
+  await Promise.all([...forgotten, tx.done]);
 }
 
 export const forgetAllWork = (tx: Writing, room: string): Promise<void> =>

@@ -266,5 +266,28 @@ test("what a page was still telling the store when it went away is known to the 
   quick.end();
   await goAway();
   expect(await open().take(lost), "sent while the store still had to take it in").toBeUndefined();
+
+  for (const isEnded of [true, false]) {
+    const large = createWorkbench(asItIs);
+    let work: string | undefined = "more than can be jotted down";
+    large.begin(lost, () => work);
+    void keepUnfinished();
+    await vi.waitFor(async () => expect(await keptWork(["box", "lost"])).toBeDefined());
+    work = undefined;
+    if (isEnded) large.end();
+    else large.changed();
+    await goAway();
+    expect(await createWorkbench(asItIs).take(lost), "given up").toBeUndefined();
+  }
+
+  const closed = createWorkbench(asItIs);
+  closed.begin(lost, () => "a tail");
+  void keepUnfinished();
+  await vi.waitFor(async () => expect(await keptWork(["box", "lost"])).toBeDefined());
+  closed.end();
+  await goAway();
+  const later = { at: Date.now() + 1000, shape: lost.shape, packed: "a beard" };
+  await keepWork(["box", "lost"], later);
+  expect(await createWorkbench(asItIs).take(lost), "drawn since by an earlier version of the app").toBe("a beard");
   expect(texts.size).toBe(0);
 });

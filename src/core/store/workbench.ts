@@ -31,7 +31,7 @@ interface Packing<Work, Packed> {
   isMuch?(work: Work): boolean;
   /** Says that there is work on the piece as it was before. */
   outdated?(): void;
-  /** For work so small that it is jotted down before the store has it. */
+  /** For work so small that it is jotted down before the store has it. That it was given up always is. */
   readonly json?: { from(packed: Packed): unknown; to(json: unknown): Packed };
 }
 
@@ -121,7 +121,7 @@ export function createWorkbench<Work, Packed>(packing: Packing<Work, Packed>) {
 
   /** Whether a page that has gone away was still writing there. */
   const isJotted = (piece: Placed): boolean =>
-    json !== undefined && slipsOf(piece.project, piece.id).some((slip) => isAt(piece, jotted(slip)));
+    slipsOf(piece.project, piece.id).some((slip) => isAt(piece, jotted(slip)));
 
   /**
    * The first window has the place where earlier versions of the app look: one that still runs, or that somebody goes back to,
@@ -146,7 +146,7 @@ export function createWorkbench<Work, Packed>(packing: Packing<Work, Packed>) {
 
   /** What the store was still to be told by a page that has gone away. */
   async function bringIn({ project, id }: Piece): Promise<void> {
-    for (const slip of json ? slipsOf(project, id) : []) {
+    for (const slip of slipsOf(project, id)) {
       const place = jotted(slip)?.place;
       const release = place && (await takeLock(lockOf(place)));
       // A page that was still there has told it by now.
@@ -155,7 +155,13 @@ export function createWorkbench<Work, Packed>(packing: Packing<Work, Packed>) {
         if (!left) continue;
         const { at, row, others } = left;
         if (row) await keepWork(left.place, { ...row, at, packed: json?.to(row.packed) }, ...others);
-        else await forgetWork(left.place, ...others);
+        else {
+          // A window with an earlier version of the app, which knows no such notes, may have gone on there since.
+          const works = await allKeptWork(project, id);
+          const isLater = (each: Place) =>
+            works.some(({ place, work }) => lockOf(place) === lockOf(each) && ((work as Row<Packed>).at ?? 0) > at);
+          await forgetWork(...[left.place, ...others].filter((each) => !isLater(each)));
+        }
         crossOut(slip);
       } finally {
         release?.();
@@ -190,7 +196,8 @@ export function createWorkbench<Work, Packed>(packing: Packing<Work, Packed>) {
     const others = () => before.map(({ place }) => place);
     const jot = () => {
       const shown = row && json && { shape, packed: json.from(row.packed) };
-      if (json) jotDown(piece.slip, { at, row: shown, place: piece.place, others: others() });
+      if (row && !json) crossOut(piece.slip);
+      else jotDown(piece.slip, { at, row: shown, place: piece.place, others: others() });
     };
     piece.jot = jot;
     jot();
@@ -307,9 +314,9 @@ export function createWorkbench<Work, Packed>(packing: Packing<Work, Packed>) {
       const slip: Place = [piece.project, piece.id, crypto.randomUUID()];
       const jot = () => {
         const [place, ...others] = ended.map((each) => each.place);
-        if (json && place) jotDown(slip, { at: after(ended), place, others });
+        if (place) jotDown(slip, { at: after(ended), place, others });
       };
-      jot();
+      if (saved === undefined) jot();
       for (const each of given) {
         each.jot = undefined;
         crossOut(each.slip);
