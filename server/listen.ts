@@ -18,6 +18,8 @@ export async function listen(
   answer: Responder,
   { host, port }: { host: string; port: number },
 ): Promise<RunningServer> {
+  const connections = new Set<Socket>();
+  /** Those on which a request is being answered. */
   const busy = new WeakSet<Socket>();
   const server = createServer((request, response) => {
     const { socket } = request;
@@ -28,14 +30,27 @@ export async function listen(
     }
     busy.add(socket);
     response.on("close", () => busy.delete(socket));
-    // A connection that is kept for more would hold up a server that is closing.
-    response.on("finish", () => server.listening || socket.end());
+    response.on("finish", () => {
+      if (server.listening) return;
+      // A connection that is kept for more would hold up a server that is closing. Who is still sending sees the answer first.
+      if (request.complete) socket.destroySoon();
+      else socket.end();
+    });
     answer(request, response).catch(({ message }: Error) => {
       console.error(new Date().toISOString(), message);
       if (response.headersSent) response.destroy();
       else response.writeHead(500).end();
     });
   });
+  server.on("connection", (socket) => {
+    connections.add(socket);
+    socket.on("close", () => connections.delete(socket));
+  });
+  // Browsers open some in advance, and keep others for what they may ask next. Node's own way would also cut off an answer that
+  // is still on its way to a slow client.
+  server.closeIdleConnections = () => {
+    for (const socket of connections) if (!busy.has(socket)) socket.destroy();
+  };
   server.setTimeout(SILENCE);
   // A large project takes longer than the standard five minutes on a slow line.
   server.requestTimeout = 0;
@@ -52,8 +67,8 @@ export async function listen(
     address: `http://${host.includes(":") ? `[${host}]` : host}:${chosen}/`,
     close: () =>
       new Promise((done) => {
+        // Ends the idle connections, too.
         server.close(() => done());
-        server.closeIdleConnections();
       }),
   };
 }
