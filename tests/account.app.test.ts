@@ -1,4 +1,4 @@
-import type { Page } from "@playwright/test";
+import type { Page, Route } from "@playwright/test";
 import { inject } from "vitest";
 import { add, chooseInMenu, expect, goTo, makePatient, makeProject, silence, test } from "./app.ts";
 import { linkedDevice } from "./linked-device.ts";
@@ -186,6 +186,19 @@ test("what two devices add to one project without a connection is there on both,
   await hasBodies(phone, 2);
   await chooseInMenu(pc, "Soubor", "Uložené verze");
   await expect(pc.locator(".recovery-item").first()).toContainText("· 2 těles");
+});
+
+test("what is changed while a sync runs is sent as soon as that one is done", async ({ page }) => {
+  await page.clock.install();
+  const asked = new Promise<Route>((ask) => void page.route("**/api/records?**", ask, { times: 1 }));
+  await openAccount(page);
+  await page.click("#sync-now");
+  const answer = await asked;
+  await createProject(page, "Pozdní krabička");
+  await page.clock.fastForward(10_000);
+  const sent = nextPush(page);
+  await answer.continue();
+  await sent;
 });
 
 test("logging out keeps the data and works at once, even while the server is silent", async ({ page }) => {

@@ -32,12 +32,17 @@ export function schedulePasses(hooks: SyncHooks, ways: Ways) {
     return running.done;
   }
 
-  /** Exchanges with the other devices all there is by now, and waits for it no longer than a person would. */
+  /** Exchanges with the other devices all there is by now: a pass that is running may have looked before. */
+  async function syncAll(): Promise<boolean> {
+    const before = running;
+    await before?.done;
+    return !before?.ending.signal.aborted && syncNow();
+  }
+
+  /** The same, and waits for it no longer than a person would. */
   async function meet(): Promise<boolean> {
     if (!navigator.onLine) return false;
-    // The one that is running may have asked before.
-    const met = Promise.resolve(running?.done).then(() => syncNow());
-    return Promise.race([met, new Promise<boolean>((late) => setTimeout(late, MOMENT_MS, false))]);
+    return Promise.race([syncAll(), new Promise<boolean>((late) => setTimeout(late, MOMENT_MS, false))]);
   }
 
   function begin(manual: boolean) {
@@ -81,7 +86,7 @@ export function schedulePasses(hooks: SyncHooks, ways: Ways) {
   /** Restarts the wait after which a pass follows the last write. */
   function schedule() {
     clearTimeout(afterWrite);
-    if (getSyncKey()) afterWrite = setTimeout(() => void syncNow(), AFTER_WRITE_MS);
+    if (getSyncKey()) afterWrite = setTimeout(() => void syncAll(), AFTER_WRITE_MS);
   }
 
   const whenSeen = () => {
