@@ -4,7 +4,7 @@
  */
 import { hashRecord } from "../../core/model/record-hash.ts";
 import { Refusal } from "../../core/model/refusal.ts";
-import type { RecordKey, Records } from "../../core/model/shared-records.ts";
+import type { RecordKey, Records, Stamps } from "../../core/model/shared-records.ts";
 import { readFields, readSetting, removeSetting } from "../../core/platform/key-value.ts";
 import { withDatabase } from "../../core/store/local-db.ts";
 import { BOTH, madeAt, openProjectsDb, transact, type Writing } from "../../core/store/projects-db.ts";
@@ -73,13 +73,18 @@ export function caughtUp(
 export const reached = (base: SyncBase, rev: number, isWhole: boolean): SyncBase =>
   isWhole ? { ...base, rev, newest: undefined } : { ...base, newest: rev };
 
-interface Kept {
+/** `before` is the hash of a record that was yet to be written: as long as it lies there, nothing has given way. */
+type Untold = RecordDispute & { readonly before?: string | null };
+
+export interface Kept {
   readonly base: SyncBase;
   /** What the person has yet to be told of the merge that led here. */
-  readonly untold?: readonly RecordDispute[] | undefined;
+  readonly untold?: readonly Untold[] | undefined;
   /** The server's settings that the page has yet to store. Prices in the rows may be in a currency that is among them. */
   readonly settings?: Fetched | undefined;
-  /** What they are once the page has stored them, joined with its own. */
+  /** The server's rows that a merge was about to join with those of this device. */
+  readonly theirs?: Records;
+  /** What both are once they are stored, joined with this device's own. */
   readonly made?: ReadonlyMap<RecordKey, string | null>;
 }
 
@@ -97,6 +102,39 @@ function refuse(cause: unknown): never {
 
 /** For what must not be written unless the base follows: fails without room for it. */
 export const findRoomForBase = (): Promise<void> => withDatabase(openProjectsDb(), findRoom).catch(refuse);
+
+/**
+ * Notes beside the base what is about to be joined, and what gives way in it. Should the pass end before it keeps its base, the
+ * next one would count the same purchase once more, or find both sides alike and have nothing to tell.
+ */
+export async function announce(
+  kept: Kept,
+  disputes: readonly RecordDispute[],
+  { theirs, made, local }: { theirs: Records; made: Hashes; local: Stamps },
+): Promise<void> {
+  const coming = disputes.map((dispute) => yetToCome(dispute, local));
+  const announced: Kept = {
+    ...kept,
+    untold: [...(kept.untold ?? []), ...coming],
+    theirs: new Map([...(kept.theirs ?? []), ...theirs]),
+    made: new Map([...(kept.made ?? []), ...made]),
+  };
+  known.delete(kept.base);
+  await withDatabase(openProjectsDb(), (db) =>
+    transact(db, BOTH, "readwrite", (tx) => tx.objectStore("settings").put(announced, PLACE)),
+  ).catch(refuse);
+}
+
+export const yetToCome = (dispute: RecordDispute, local: Stamps): Untold => ({
+  ...dispute,
+  before: hashIn(local, dispute),
+});
+
+/** What of that has given way. */
+export const givenWay = (untold: readonly Untold[], local: Stamps): RecordDispute[] =>
+  untold.flatMap(({ before, ...dispute }) => (before === hashIn(local, dispute) ? [] : [dispute]));
+
+const hashIn = (local: Stamps, { key }: RecordDispute): string | null => local.get(key)?.hash ?? null;
 
 /**
  * Keeps the base with the batch that is sent next. Fails without room for it: sent and forgotten, a record would later pass for

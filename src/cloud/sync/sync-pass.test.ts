@@ -552,6 +552,107 @@ test("a device without room to remember what it sends sends nothing, so nothing 
   expect(await read(phone, "a")).toBeUndefined();
 });
 
+test("on a full disk no project gives way before the person can be told, and what nobody else has changed arrives", async () => {
+  await put(phone, project("a", "první", 1));
+  for (const device of [phone, pc]) await device.sync();
+  await put(phone, project("a", "z telefonu", 2));
+  for (const id of ["a", "b"]) await put(pc, project(id, "z počítače", 3));
+  await pc.sync();
+  const freeDisk = fillDisk();
+  await expect(phone.sync()).rejects.toThrow("nemá místo");
+  expect([await read(phone, "a"), await read(phone, "b")]).toMatchObject([
+    { name: "z telefonu" },
+    { name: "z počítače" },
+  ]);
+  freeDisk();
+  const tellMerge = vi.fn();
+  await phone.sync({ tellMerge });
+  expect(tellMerge).toHaveBeenCalledOnce();
+});
+
+/** From now on the device takes nothing more, once it has written so often. The answer makes room again, and says whether it was needed. */
+function endRoomAfter(writes: number): () => boolean {
+  let left = writes;
+  const write = () => {
+    if (left-- <= 0) throw new DOMException("Full", "QuotaExceededError");
+  };
+  const { put } = IDBObjectStore.prototype;
+  const { setItem } = localStorage;
+  const spies = [
+    vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(function (this: IDBObjectStore, ...row) {
+      write();
+      return put.apply(this, row);
+    }),
+    vi.spyOn(localStorage, "setItem").mockImplementation((...entry) => {
+      write();
+      setItem(...entry);
+    }),
+  ];
+  return () => {
+    for (const spy of spies) spy.mockRestore();
+    return left < 0;
+  };
+}
+
+test("wherever in a pass the room ends, what gives way is named in the end, and what people buy is counted once", async () => {
+  const edit = async (device: TrialDevice, name: string, minute: number, qty: number) => {
+    await put(device, project("a", name, minute));
+    const changes: RecordChange[] = [
+      { key: "l:i", value: { id: "i", name, tags: [], document: { bodies: [] }, savedAt: at(minute) } },
+      { key: "s:spools:1", value: { id: 1, label: name, qty, _mod: minute } },
+      { key: "x:profile", value: { shopName: name }, time: minute },
+      { key: "x:quoteDesign", value: { footerNote: name }, time: minute },
+    ];
+    await device.on(() => applyLocal(changes));
+  };
+  let wasFull = true;
+  for (let writes = 0; wasFull; writes++) {
+    await trialAccount([phone, pc]);
+    await edit(phone, "první", 1, 10);
+    for (const device of [phone, pc]) await device.sync();
+    await edit(pc, "z počítače", 2, 30);
+    await edit(phone, "z telefonu", 3, 15);
+    await phone.sync();
+    const named = new Set<string>();
+    const tellMerge: SyncHooks["tellMerge"] = ({ disputes }) => {
+      for (const { key, lost } of disputes) if (lost === "z počítače") named.add(key);
+    };
+    const makeRoom = await pc.on(async () => endRoomAfter(writes));
+    await pc.sync({ tellMerge }).catch(() => {});
+    wasFull = makeRoom();
+    await pc.sync({ tellMerge });
+    expect([...named].sort(), `after ${writes} writes`).toEqual([
+      "l:i",
+      "p:a",
+      "s:spools:1",
+      "x:profile",
+      "x:quoteDesign",
+    ]);
+    expect(await pc.on(collectLocal), `after ${writes} writes`).toMatchObject({ "s:spools:1": { qty: 35 } });
+    [phone, pc] = [trialDevice(), trialDevice()];
+  }
+});
+
+test("what has just arrived when the disk gets full, and is deleted then, doesn't come back", async () => {
+  const key = "s:quotes:5";
+  await phone.on(() => applyLocal([{ key, value: { id: 5, _mod: 1 } }]));
+  await phone.sync();
+  const { put } = IDBObjectStore.prototype;
+  let isFull = false;
+  const full = vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(function (this: IDBObjectStore, ...row) {
+    // The common records are what a device can do without.
+    isFull ||= Array.isArray(row[1]) && row[1][0] === "agreed";
+    if (isFull) throw new DOMException("Full", "QuotaExceededError");
+    return put.apply(this, row);
+  });
+  await pc.sync().catch(() => {});
+  full.mockRestore();
+  expect(await pc.on(collectLocal)).toHaveProperty([key]);
+  await remove(pc, key);
+  await pc.sync();
+  expect(await pc.on(collectLocal)).toEqual({});
+});
+
 test.each([1, 2])(
   "on disks that fill up and get room again, what people buy is counted once: life %i",
   async (life) => {

@@ -31,15 +31,19 @@ import {
   sendBatch,
 } from "./server-records.ts";
 import {
+  announce,
   caughtUp,
   emptyBase,
   findRoomForBase,
+  givenWay,
+  type Kept,
   keepBase,
   keptBase,
   reached,
   type SentBatch,
   type SyncBase,
   withHashes,
+  yetToCome,
 } from "./sync-base.ts";
 
 interface DeviceState {
@@ -100,6 +104,8 @@ interface Seen {
   readonly isPart: boolean;
   /** What a pass has found that was closed before it could say so. */
   readonly untold: readonly RecordDispute[];
+  /** As it lies beside the rows. */
+  readonly kept: Kept;
 }
 
 /** After `merge`, and after each batch. */
@@ -135,10 +141,13 @@ export function createSyncWork(batchBytes = BATCH_BYTES, partBytes = PART_BYTES)
       for (const [name, value] of settings) {
         local.set(name, { ...stampOf(value), time: device.times[name] ?? 0 });
       }
-      let { settings: late, made, untold = [], base } = await keptBase(account);
-      for (const [name, theirs] of late?.changes ?? []) {
+      const kept = await keptBase(account);
+      const { settings: late, made } = kept;
+      const untold = givenWay(kept.untold ?? [], local);
+      let { base } = kept;
+      for (const [name, theirs] of [...(late?.changes ?? []), ...(kept.theirs ?? [])]) {
         if (!made?.get(name) || made.get(name) !== local.get(name)?.hash) continue;
-        // The page was closed right after it had stored them: joined again, the same purchase would count twice.
+        // The pass ended right after they were stored: joined again, the same purchase would count twice.
         await keepCommon(new Map([[name, theirs]]));
         base = withHashes(base, [[name, hashRecord(theirs)]]);
       }
@@ -161,11 +170,11 @@ export function createSyncWork(batchBytes = BATCH_BYTES, partBytes = PART_BYTES)
       for (const record of remote.changes.values()) hashRecord(record);
       await noteMissing(base, local, settings);
       const isPart = late !== undefined || remote.begun !== undefined;
-      seen = { device, material, base, local, settings, remote, isPart, untold };
+      seen = { device, material, base, local, settings, remote, isPart, untold, kept };
     },
 
     async merge(protectedKeys) {
-      const { material, base, local, settings, remote, isPart, untold } = given(seen);
+      const { material, base, local, settings, remote, isPart, untold, kept } = given(seen);
       const compared = compare(local, remote.changes, base.hashes, new Set(protectedKeys));
       const joint = await joinChanged(compared, given(seen));
       const isAsItIs = (key: RecordKey) => !joint.keys.has(key);
@@ -176,13 +185,27 @@ export function createSyncWork(batchBytes = BATCH_BYTES, partBytes = PART_BYTES)
       const forPage = take.filter(({ key }) => key.startsWith("x:"));
       const isForPage = (key: RecordKey) => forPage.some((change) => change.key === key);
       const rows = take.filter(({ key }) => key.startsWith("s:"));
-      const models = take.filter((change) => !rows.includes(change));
+      const models = take.filter(({ key }) => /^[pl]:/.test(key));
+      const named = new Set(joint.disputes.map(({ key }) => key));
+      const disputed = models.filter(({ key }) => named.has(key));
       const view = { seen: local, unsent: joint.unsent };
-      const written = await writeRecords(models, view);
-      const homeless = await keepLosingVersions(joint.losers);
-      // Without the base the next pass would join the rows anew, and the same purchase would count once more.
-      const hasRoom = rows.length > 0;
+      const written = await writeRecords(
+        models.filter((change) => !named.has(change.key)),
+        view,
+      );
+      // The rest waits for room for the base. Without it the next pass would join the rows anew, and the same purchase would
+      // count once more. Where a model had given way it would find both sides alike, and nothing to tell.
+      const waiting = new Map([...disputed, ...rows].map(({ key, value }) => [key, hashRecord(value)]));
+      const hasRoom = waiting.size > 0;
       if (hasRoom) await findRoomForBase();
+      const givingWay = joint.disputes.filter(({ key }) => waiting.has(key));
+      const met = rows.filter(({ key }) => joint.keys.has(key) && remote.changes.has(key));
+      if (givingWay.length || met.length) {
+        const theirs = new Map(met.map(({ key }) => [key, remote.changes.get(key)]));
+        await announce({ ...kept, untold }, givingWay, { theirs, made: [...waiting], local });
+      }
+      written.push(...(await writeRecords(disputed, view)));
+      const homeless = await keepLosingVersions(joint.losers);
       written.push(...(await writeRecords(rows, view)));
       const done = new Set([...written, ...forPage.map(({ key }) => key)]);
       const edited = take.map(({ key }) => key).filter((key) => !done.has(key));
@@ -191,11 +214,12 @@ export function createSyncWork(batchBytes = BATCH_BYTES, partBytes = PART_BYTES)
       const left = new Set([...compared.held, ...homeless, ...edited]);
       const disputes = joint.disputes.filter(({ key }) => !left.has(key));
       const next = caughtUp(base, remote, new Set([...left, ...forPage.map(({ key }) => key)]));
-      const nextUntold = [...untold, ...disputes.filter(({ key }) => !isForPage(key))];
+      const nextUntold = [...untold, ...disputes.map((each) => (isForPage(each.key) ? yetToCome(each, local) : each))];
       const common = [...remote.changes].filter(([key]) => !left.has(key));
       const settled = new Map(common.filter(([key]) => isForPage(key)));
       const unsettled = settled.size && !left.size ? { ...remote, changes: settled } : undefined;
       const made = new Map(forPage.map(({ key, value }) => [key, hashRecord(value)]));
+      // At once: rows that are changed or deleted before the base knows them would be counted twice, or come back.
       await keepBase(next, { untold: nextUntold, settings: unsettled, made, hasRoom });
       await keepCommon(new Map(common.filter(([key]) => !isForPage(key))), true);
 
