@@ -12,6 +12,13 @@ export function dayOf(date: Date): string {
   return new Date(date.getTime() - date.getTimezoneOffset() * 60_000).toISOString().slice(0, 10);
 }
 
+/** So many days later on the calendar, at the same hour: when the clocks change, a day has 23 or 25 hours. */
+export function daysLater(time: number, days: number): Date {
+  const date = new Date(time);
+  date.setDate(date.getDate() + days);
+  return date;
+}
+
 /** The facts of one line; missing ones are left out. */
 export const joined = (...parts: readonly (string | undefined | false)[]): string => parts.filter(Boolean).join(" · ");
 

@@ -1,6 +1,7 @@
 import { createHash } from "node:crypto";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { computeQuote } from "../../pricing.ts";
+import { buildDefaultDoc } from "../../studio/pages/default-documents.ts";
 import { cleanQuoteDesign, type QuoteDesign } from "../quote-design.ts";
 import type { ShownQuote } from "../shown-quote.ts";
 import { PRINT_SCRIPT, PRINT_SCRIPT_HASH } from "./paper.ts";
@@ -101,6 +102,20 @@ test("a quote says until when it holds, and carries a code to pay with when ther
   expect(anew).toMatch(/Zbývá uhradit<.*100,00/);
   // What was promised in the quote itself counts more than the usual time.
   expect(page({ validDays: 7 }, { validDays: 30 })).toContain("Platnost do: 31. 3. 2026");
+});
+
+test.each([
+  ["late in the evening before the clocks go forward", "2026-03-20T22:30:00Z", "3. 4. 2026"],
+  ["after midnight before they go back", "2026-10-19T22:30:00Z", "3. 11. 2026"],
+])("fourteen days are as many on the calendar %s", (_, now, due) => {
+  vi.stubEnv("TZ", "Europe/Prague");
+  vi.useFakeTimers({ now: Date.parse(now), toFake: ["Date"] });
+  onTestFinished(() => {
+    vi.useRealTimers();
+    vi.unstubAllEnvs();
+  });
+  expect(buildDefaultDoc("invoice").dueDate).toBe(due);
+  expect(page({ validDays: 14 }, { createdAt: now })).toContain(`Platnost do: ${due}`);
 });
 
 test("the card of a finished order thanks, and says where the model is", () => {

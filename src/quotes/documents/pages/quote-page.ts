@@ -3,7 +3,7 @@ import { escapeXml } from "../../../core/model/escape-xml.ts";
 import { currency, partOf } from "../../../core/model/money.ts";
 import { czechNumber } from "../../../core/model/numbers.ts";
 import { cameOf, piecesOf } from "../../../core/model/orders.ts";
-import { joined } from "../../../core/model/phrases.ts";
+import { daysLater, joined } from "../../../core/model/phrases.ts";
 import type { QuoteDesign } from "../quote-design.ts";
 import type { ShownQuote } from "../shown-quote.ts";
 import { orderPrice, restOf } from "./order-price.ts";
@@ -15,8 +15,6 @@ export interface QuotePageOptions {
   /** Makes it the card of the finished order, which says whether the customer's own 3D model is in the package. */
   readonly handover?: { readonly isCustomerModel: boolean } | undefined;
 }
-
-const DAY_MS = 86_400_000;
 
 export function renderBrandedQuoteHtml(quote: ShownQuote, options: QuotePageOptions): string {
   const { design, handover } = options;
@@ -71,10 +69,10 @@ function head({ meta = {} }: ShownQuote, design: QuoteDesign): string {
 
 /** The card is made on the day on which the order is handed over. */
 function dates({ createdAt, validDays }: ShownQuote, { design, handover }: QuotePageOptions): string {
-  const date = (time: number) => new Date(time).toLocaleDateString("cs-CZ");
+  const date = (time: number | Date) => new Date(time).toLocaleDateString("cs-CZ");
   if (handover) return `<div class="dates muted"><span>Dokončeno: ${date(Date.now())}</span></div>`;
   const issued = Date.parse(createdAt) || Date.now();
-  const validUntil = date(issued + (validDays || design.validDays) * DAY_MS);
+  const validUntil = date(daysLater(issued, validDays || design.validDays));
   return `<div class="dates muted"><span>Vystaveno: ${date(issued)}</span><span>Platnost do: ${validUntil}</span></div>`;
 }
 

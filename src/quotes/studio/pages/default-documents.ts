@@ -1,7 +1,7 @@
 /** What stands on each document before anybody has written on it. */
 
 import { type DocumentCounters, nextDocNumber } from "../../../core/model/document-number.ts";
-import { czechDate } from "../../../core/model/phrases.ts";
+import { czechDate, daysLater } from "../../../core/model/phrases.ts";
 import type { WorkshopProfile } from "../../../core/model/workshop-profile.ts";
 import type { QuoteDesign } from "../../documents/quote-design.ts";
 import { templateOf } from "../templates.ts";
@@ -30,8 +30,6 @@ type Template = Partial<StudioDocument> & {
   /** Days until the due date; a quote is due when it loses its validity. */
   readonly dueIn?: number;
 };
-
-const DAY_MS = 86_400_000;
 
 const TEMPLATES: Readonly<Record<TemplateId, (around: Surroundings) => Template>> = {
   quote: ({ validDays }) => ({
@@ -162,7 +160,7 @@ export const renumbered = ({ vs, docNumber: before }: StudioDocument, docNumber:
 export const symbolOf = (docNumber: string): string => docNumber.replace(/\D/g, "").slice(-10);
 
 /** The date so many days from now, as a document shows it. */
-const todayCz = (offsetDays: number): string => czechDate(new Date(Date.now() + offsetDays * DAY_MS).toISOString());
+const todayCz = (offsetDays: number): string => czechDate(daysLater(Date.now(), offsetDays).toISOString());
 
 function ticked(label: string): ChecklistLine {
   return { label, checked: true };
