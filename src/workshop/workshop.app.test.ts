@@ -64,6 +64,27 @@ test("a spool goes on the shelf, is stepped down, printed from and taken off", a
   await expect(page.locator("#print-log-list")).toContainText("PETG · Červená · SUNLU · 13 % cívky");
 });
 
+test("whoever says how much is left on a spool has seen the shelf: the next piece that goes is a real one", async ({
+  page,
+}) => {
+  await openStock(page);
+  await page.getByRole("button", { name: "＋ Přidat cívku" }).click();
+  await page.locator("#add-spool-form [name=qty]").fill("2");
+  await page.locator("#add-spool-pct").fill("0");
+  await page.getByRole("button", { name: "Uložit do skladu" }).click();
+  const card = page.locator("#dash-spools .spool-card");
+  await expect(card).toContainText("2 ks · 0 %");
+  // It goes on to the next spool, and leaves an empty reel.
+  await card.getByRole("button", { name: "−10 %" }).click();
+  await expect(card).toContainText("1 ks · 90 %");
+  await card.getByRole("button", { name: "Detail" }).click();
+  await page.locator("#detail-pct").fill("50");
+  await page.getByRole("button", { name: "Uložit změny" }).click();
+  await expect(card).toContainText("1 ks · 50 %");
+  await card.getByRole("button", { name: "−1 ks" }).click();
+  await expect(card).toContainText("0 ks");
+});
+
 test("the stock is filtered by words, quality and colour, and a new spool shows in spite of the filter", async ({
   page,
 }) => {

@@ -4,7 +4,6 @@ import { spoolSwatch } from "../../core/model/filament-catalog.ts";
 import { czechDate, joined } from "../../core/model/phrases.ts";
 import {
   calcStats,
-  gramsOf,
   knownFinish,
   knownQuality,
   spoolFinish,
@@ -12,6 +11,7 @@ import {
   spoolQty,
   spoolQuality,
   stockLevel,
+  withPct,
   withPieces,
 } from "../../core/model/stock-rules.ts";
 import { finishLabels, qualityLabels } from "../../core/model/workshop-labels.ts";
@@ -86,9 +86,8 @@ export function setupSpoolDetail({ workshop, openLog }: SpoolDetailHost): (spool
     // Spools that come or go count as they do by the buttons.
     const counted = qty === spoolQty(spool) ? spool : withPieces(spool, Math.round(qty) - spoolQty(spool));
     return {
-      ...counted,
       // Untouched, it must not round what the scales have said.
-      left: pct.value === spoolPct(spool) ? counted.left : gramsOf(spool.net, pct.value),
+      ...(pct.value === spoolPct(spool) ? counted : withPct(counted, pct.value - spoolPct(counted))),
       quality: knownQuality(quality.value),
       finish: knownFinish(finish.value),
       printTemp: fields.text("printTemp"),

@@ -39,7 +39,7 @@ export function createSpoolViews({ workshop, openDetail, openPrice }: SpoolViewH
     let isReel = false;
     const spool = await workshop.update("spools", id, (stored) => {
       const counted = withUse(stored, use);
-      isReel = spoolQty(counted) === spoolQty(stored);
+      isReel = stored.hasEmptyReel === true && spoolQty(counted) === spoolQty(stored);
       return counted;
     });
     const alert = delta < 0 && !isReel && piecesAlert(spool, workshop.profile);
