@@ -116,9 +116,9 @@ test("the end of an order shows the filament that it leaves, and nothing is call
   const order = page.locator("#dash-quotes .quote-card");
   await order.getByLabel("Stav nabídky Krabička").selectOption("Hotovo");
   await expect(page.getByLabel("Odečíst ze skladu: Bílá 6 g")).toBeChecked();
-  await expect(page.getByLabel("pokud se to už tisklo: Černá 22 g")).not.toBeChecked();
+  await expect(page.getByLabel("co se tisklo a v deníku chybí: Černá 22 g")).not.toBeChecked();
   await page.getByRole("button", { name: "Zakázka je hotová" }).click();
-  await expect(page.locator("#toast")).toContainText("část filamentu odečtena ze skladu");
+  await expect(page.locator("#toast")).toContainText("je hotová – ze skladu odečteno: Bílá 6 g.");
   await order.getByRole("button", { name: "Zapsat tisk" }).click();
   await expect(page.locator("#log-dialog")).toContainText("Za tuhle zakázku se už filament odečítal.");
   await expect(page.getByLabel("Odečíst % ze zůstatku cívky")).not.toBeChecked();

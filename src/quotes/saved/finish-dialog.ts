@@ -82,7 +82,7 @@ export function setupFinishDialog({
     byId("finish-spoolless").textContent = `${Math.round(spoolless)} g filamentu nemá cívku ve skladu a neodečte se.`;
     deductDoubtful.checked = false;
     (deductDoubtful.parentElement as HTMLElement).hidden = doubtful.length === 0;
-    byId("finish-doubtful").textContent = `Odečíst i tohle, pokud se to už tisklo: ${doubtful.join(", ")}`;
+    byId("finish-doubtful").textContent = `Odečíst i to, co se tisklo a v deníku chybí: ${doubtful.join(", ")}`;
     byId("finish-extras").textContent = extras.length
       ? `Ze skladu dalších položek se odečte: ${extras.join(", ")}.`
       : "";
@@ -113,7 +113,7 @@ export function setupFinishDialog({
 
   /** The records change together or not at all. Returns what to say about it. */
   async function finish(id: number, end: OrderEnd): Promise<string> {
-    const { quote, spools, isPart } = await workshop.change(STOCK_STORES, async (stores) => {
+    const { quote, taken, isPart } = await workshop.change(STOCK_STORES, async (stores) => {
       const quote = await stores.quotes.get(id);
       if (!quote) throw new Refusal("Tento záznam už v dílně není.");
       // Another window may have been quicker; the stock must not pay twice.
@@ -126,14 +126,16 @@ export function setupFinishDialog({
       // Somebody may have logged its print since the dialog was opened.
       if (restOf(quote, stock) !== shown) throw new Refusal(CHANGED);
       const changes = finishedOrder(quote, stock, end);
-      const rests = [filamentLeft(quote, stock), filamentInDoubt(quote, stock)].flat();
+      const [left, doubtful] = [filamentLeft(quote, stock), filamentInDoubt(quote, stock)];
+      const ticked = [...(end.takesFilament ? left : []), ...(end.takesDoubtful ? doubtful : [])];
       for (const spool of changes.spools) await stores.spools.put(spool);
       if (changes.printer) await stores.printers.put(changes.printer);
       // By its order's id, so that two devices that finish the same order log one print. Old ids may be taken.
       const isFree = !(await stores.prints.get(id));
       if (changes.print) await stores.prints.put(isFree ? { ...changes.print, id } : changes.print);
       await stores.quotes.put(changes.quote);
-      return { ...changes, isPart: changes.spools.length < rests.length };
+      const taken = named(quote, stock, ticked);
+      return { quote: changes.quote, taken, isPart: taken.length < left.length + doubtful.length };
     });
     const items = loadExtras();
     const cuts = extraCuts(quote, items);
@@ -142,9 +144,9 @@ export function setupFinishDialog({
     const name = quote.job?.job ?? "";
     if (!isKept) return `Zakázka „${name}“ je hotová, ale sklad dalších položek zařízení odmítlo uložit.`;
     const documents = "Doklady (předávací protokol, faktura) najdeš v nabídce 📄 Doklady.";
-    if (!spools.length) return `Zakázka „${name}“ je hotová. ${documents}`;
+    if (!taken.length) return `Zakázka „${name}“ je hotová. ${documents}`;
     return isPart
-      ? `Zakázka „${name}“ je hotová – část filamentu odečtena ze skladu. ${documents}`
+      ? `Zakázka „${name}“ je hotová – ze skladu odečteno: ${taken.join(", ")}. ${documents}`
       : `Zakázka „${name}“ je hotová – filament odečten ze skladu. ${documents}`;
   }
 
