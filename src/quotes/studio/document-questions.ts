@@ -17,7 +17,7 @@ import {
   showNote,
 } from "../documents/paper-questions.ts";
 import type { Drafts } from "./drafts.ts";
-import { isFirstOffer, otherInvoice, withDocument, withTaken } from "./pages/from-quote.ts";
+import { isFirstOffer, otherInvoice, withDocument, withoutDeposit, withTaken } from "./pages/from-quote.ts";
 import { isNextJob } from "./pages/next-job.ts";
 import type { StudioDocument, TemplateId } from "./pages/studio-document.ts";
 import { computeDocTotals } from "./pages/totals.ts";
@@ -103,29 +103,54 @@ export function createDocumentQuestions({ workshop, drafts, renumber }: Desk) {
     };
   }
 
+  /** Somebody has typed on a paper what was paid in advance: the order knows it from now on, and its other papers, too. */
+  async function noteTypedDeposit(isLeaving = false) {
+    const of = billedOrder();
+    const { document } = drafts;
+    const { docNumber, paidDeposit: typed = 0, bills, madeFor } = document;
+    // What stands nowhere else isn't replaced in silence.
+    const onPaper = { isHandwritten: true };
+    if (!of) return drafts.edit(onPaper);
+    const isPaid = of.status === "paid";
+    const { sum, wasPaid } = (!isPaid && document.notedDeposit) || { sum: 0, wasPaid: isPaid };
+    // It may be for something besides, and waits until somebody has said what the paper bills.
+    if (!isLeaving && price()) return drafts.edit({ ...onPaper, notedDeposit: { typed, sum, wasPaid } });
+    // On a part of the price it is what has come for that part.
+    const { paidAmt: known } = computeDocTotals({ ...document, paidDeposit: undefined });
+    // The order may have more for it than the part is to take off.
+    if (isLeaving && bills === "part" && cents(typed) < known) return;
+    const paid = cents(typed) + (bills === "part" ? cameOf(of) - known : 0);
+    const { papers } = givenNumbers();
+    // A request that was sent since then stays open.
+    const number = bills === "part" ? docNumber : (openDeposits(of, papers).at(-1)?.number ?? "");
+    // What another invoice has taken off has come, even if less is taken off here.
+    const other = otherInvoice(of, docNumber, papers);
+    if (paid <= cameOf(of) && other && other.taken !== 0) return drafts.edit(onPaper);
+    const isKept = await run(() =>
+      workshop.update("quotes", of.id, (stored) => withTaken(withCame(stored, paid, number), document)),
+    );
+    if (drafts.document.paidDeposit !== typed) return;
+    const noted = madeFor?.isIssued ? undefined : { typed, sum: sum + paid - cameOf(of), wasPaid };
+    drafts.edit(isKept ? { paidDeposit: undefined, notedDeposit: noted } : onPaper);
+  }
+
   return {
     showNotes,
-    /** Somebody has typed on a paper what was paid in advance: the order knows it from now on, and its other papers, too. */
-    async noteTypedDeposit() {
-      const of = billedOrder();
-      const { document } = drafts;
-      const { docNumber, paidDeposit: typed = 0, bills } = document;
-      // What stands nowhere else isn't replaced in silence.
-      const onPaper = { isHandwritten: true };
-      if (!of) return drafts.edit(onPaper);
-      // On a part of the price it is what has come for that part.
-      const { paidAmt: known } = computeDocTotals({ ...document, paidDeposit: undefined });
-      const paid = cents(typed) + (bills === "part" ? cameOf(of) - known : 0);
-      const { papers } = givenNumbers();
-      // A request that was sent since then stays open.
-      const number = bills === "part" ? docNumber : (openDeposits(of, papers).at(-1)?.number ?? "");
-      // What another invoice has taken off has come, even if less is taken off here.
-      const other = otherInvoice(of, docNumber, papers);
-      if (paid <= cameOf(of) && other && other.taken !== 0) return drafts.edit(onPaper);
-      const isKept = await run(() =>
-        workshop.update("quotes", of.id, (stored) => withTaken(withCame(stored, paid, number), document)),
-      );
-      if (drafts.document.paidDeposit === typed) drafts.edit(isKept ? { paidDeposit: undefined } : onPaper);
+    noteTypedDeposit,
+    /** The paper leaves the house, and somebody has said what it bills: that is what was paid in advance, too. */
+    async settleDeposit() {
+      const { isExtra, bills, notedDeposit: noted, madeFor } = drafts.document;
+      const of = order();
+      // Whoever has said "Zaplaceno" since has counted anew.
+      if (of?.status === "paid" && noted?.wasPaid === false && !isExtra)
+        return drafts.edit({ paidDeposit: undefined, notedDeposit: undefined });
+      // The order has got nothing of it, nor has it less because less was paid for a part.
+      if (of && noted && (isExtra ? noted.sum : bills === "part" && noted.sum < 0)) {
+        if (!(await run(() => workshop.update("quotes", of.id, (stored) => withoutDeposit(stored, noted))))) return;
+        drafts.edit({ paidDeposit: drafts.document.paidDeposit ?? noted.typed, notedDeposit: undefined });
+      }
+      const { paidDeposit: typed } = drafts.document;
+      if (typed !== undefined && typed !== madeFor?.paidDeposit) await noteTypedDeposit(true);
     },
     /** To be asked before the document leaves the house. */
     questions() {

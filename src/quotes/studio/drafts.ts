@@ -95,7 +95,7 @@ export function createDrafts(sources: () => DraftSources) {
   function catchUp(store: StudioStore) {
     const stored = storedDraft(store, active.templateId);
     // An answer that was taken back there is missing.
-    const unsaid = { paidDeposit: undefined, bills: undefined, isExtra: undefined };
+    const unsaid = { paidDeposit: undefined, notedDeposit: undefined, bills: undefined, isExtra: undefined };
     if (isActive(stored)) active = { ...active, ...unsaid, ...stored };
   }
 
@@ -188,7 +188,7 @@ export function createDrafts(sources: () => DraftSources) {
         // Under the number that it has left the house with it is a correction.
         const isIssued = store.papers[idOf(own)]?.issued;
         issued = isIssued ? own : forNextJob(own, getFreshDoc(own.templateId));
-        active = { ...withJob(issued, true), isHandwritten: false };
+        active = { ...withJob(issued, true), isHandwritten: false, notedDeposit: undefined };
         return keep(store, { issued: { to: issued.customerName, on: issued.issueDate, said: saidOn(active) } });
       });
       return issued;

@@ -326,3 +326,62 @@ test("a page printed from the list is an offer, and the next one changes the pri
   await expect(page.locator("#studio-deposit")).toContainText(/Záloha 1,98\sKč přišla/);
   await expect(page.locator("#sheet-closing")).toHaveText(/Zbývá uhradit\s*1,00/);
 });
+
+test("what is typed as paid belongs to what the invoice bills, whatever was typed first", async ({ page }) => {
+  const orders = { Hák: "paid", Víko: "paid", Kryt: "paid", Rám: "approved" };
+  const quotes = Object.entries(orders).map(([job, status], id) => {
+    return { id, createdAt: "", status, job: { job }, cost: { total: 50_000 } };
+  });
+  const backup = { format: "trelmo-print-workshop", spools: [], quotes };
+  const buffer = Buffer.from(JSON.stringify(backup));
+  await goTo(page, "settings");
+  await page.locator("#workshop-restore-file").setInputFiles({ name: "a.json", mimeType: "application/json", buffer });
+  await page.locator("#confirm-submit").click();
+  await expect(page.locator("#toast")).toContainText("Obnoveno ze zálohy");
+  const sheet = page.locator("#studio-sheet");
+  const type = async (field: string, text: string) => {
+    await sheet.locator(field).fill(text);
+    await sheet.locator(field).press("Tab");
+  };
+  const [price, paid] = [
+    ["[data-item=unitPrice]", "100"],
+    ["[data-field=paidDeposit]", "40"],
+  ] as const;
+  const write = async (job: string, typed: readonly (readonly [string, string])[]) => {
+    await goTo(page, "stock");
+    await page.getByLabel(`Vytvořit doklad k zakázce ${job}`).last().selectOption("🧾 Faktura");
+    await expect(sheet.locator("[data-field=subject]")).toHaveValue(job);
+    await page.locator("#studio-frame").press("Enter");
+    for (const [field, text] of typed) await type(field, text);
+  };
+  for (const [job, typed, answer] of [
+    ["Hák", [price, paid], "Něco jiného"],
+    ["Víko", [paid, price], "Něco jiného"],
+    ["Kryt", [paid, price], "Část ceny"],
+  ] as const) {
+    await write(job, typed);
+    // It waits for the answer, also on a page that is loaded again.
+    await page.locator("#studio-print").click();
+    await expect(page.locator("#confirm-title")).toHaveText("Je to nová cena zakázky?");
+    await page.keyboard.press("Escape");
+    await page.reload();
+    await page.locator("[data-settings-tab=quotes]").click();
+    await page.locator("#studio-print").click();
+    const printing = page.waitForEvent("popup");
+    await page.getByRole("button", { name: answer }).click();
+    await expect((await printing).locator("body")).toContainText(/Uhrazeno\s*−40,00\sKč\s*Zbývá uhradit\s*60,00/);
+    await goTo(page, "stock");
+    await expect(page.getByLabel(`Stav nabídky ${job}`).last()).toHaveValue("paid");
+  }
+
+  // Whoever says that all has come counts in what waits for the answer.
+  await write("Rám", [price, paid]);
+  await goTo(page, "stock");
+  await page.getByLabel("Stav nabídky Rám").last().selectOption("Zaplaceno");
+  await expect(page.getByLabel("Stav nabídky Rám").last()).toHaveValue("paid");
+  await goTo(page, "settings");
+  await page.locator("#studio-print").click();
+  const printing = page.waitForEvent("popup");
+  await page.getByRole("button", { name: "Nová cena" }).click();
+  await expect((await printing).locator("body")).toContainText(/Uhrazeno\s*−500,00\sKč\s*Přeplatek\s*400,00/);
+});

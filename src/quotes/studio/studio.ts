@@ -223,9 +223,15 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
     void run(() => workshop.update("quotes", quote.id, (stored) => withDocument(stored, issued)));
   }
 
+  /** Others may have written meanwhile, and what was typed as paid may have waited for an answer. */
+  async function meetAll() {
+    await openPoints.settleDeposit();
+    await meetDevices();
+  }
+
   async function print() {
     const printing = printWindow();
-    if (!(await settled({ questions: openPoints.questions, printing, meetDevices }))) return;
+    if (!(await settled({ questions: openPoints.questions, printing, meetDevices: meetAll }))) return;
     const { html, name } = await issuedPage();
     const isOpen = printing.print(html, name);
     trackEvent("quote_export", { tpl: drafts.document.templateId, format: "pdf" });
@@ -233,7 +239,7 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
   }
 
   async function saveHtml() {
-    if (!(await settled({ questions: openPoints.questions, meetDevices }))) return;
+    if (!(await settled({ questions: openPoints.questions, meetDevices: meetAll }))) return;
     const { html, name } = await issuedPage();
     const isSaved = download(html, `${name}.html`, "text/html");
     trackEvent("quote_export", { tpl: drafts.document.templateId, format: "html" });

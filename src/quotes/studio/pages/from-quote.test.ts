@@ -11,7 +11,14 @@ import {
 import type { OrderDocument, QuoteRecord } from "../../../core/model/workshop-records.ts";
 import { asksForPayment } from "./balance.ts";
 import { buildDefaultDoc } from "./default-documents.ts";
-import { documentFromQuote, otherInvoice, quotesToPick, withDocument, withTaxRate } from "./from-quote.ts";
+import {
+  documentFromQuote,
+  otherInvoice,
+  quotesToPick,
+  withDocument,
+  withoutDeposit,
+  withTaxRate,
+} from "./from-quote.ts";
 import { withJob } from "./next-job.ts";
 import { customerOn } from "./paper-customer.ts";
 import type { StudioDocument, TemplateId } from "./studio-document.ts";
@@ -263,6 +270,24 @@ test("a second invoice takes off what has come since the first one", () => {
   expect([left(came, first), left(came, first, later), left(came)]).toEqual([0, 50, 100]);
   const extra = { number: "FA-2026-004", taken: 50, credit: 0, bills: "part" } as const;
   expect(otherInvoice({ documents: [next, extra] }, "", {}), "the one that the next may replace").toBe(next);
+});
+
+test("money for something besides is no part of what has come for the order", () => {
+  const order = withCame(quote, 10_000);
+  const beside: StudioDocument = {
+    ...documentFromQuote(buildDefaultDoc("invoice"), order, "FA-2026-001"),
+    ...{ ...at(100), paidDeposit: 40, bills: "part", isExtra: true },
+  };
+  expect(leftToTake(withDocument(order, beside), "FA-2026-002")).toBe(10_000);
+  // It was noted before anybody could know that, also over all the money of a paid order.
+  const rests = [quote, { ...quote, status: "paid" as const }].map((before) => {
+    const noted = { typed: 40, sum: 4000 - cameOf(before), wasPaid: before.status === "paid" };
+    return sums(withoutDeposit(withCame(before, 4000), noted));
+  });
+  expect(rests).toEqual([
+    ["draft", 139_150, 0],
+    ["paid", 139_150, 139_150],
+  ]);
 });
 
 test("a customer who has moved stands on the order's next paper as on the last one", () => {

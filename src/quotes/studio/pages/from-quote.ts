@@ -10,6 +10,7 @@ import {
   piecesOf,
   totalOf,
   withCame,
+  withStatus,
   withTotal,
 } from "../../../core/model/orders.ts";
 import { mayBeIssued, type Papers } from "../../../core/model/papers.ts";
@@ -20,7 +21,7 @@ import { DOC_TEMPLATES } from "../templates.ts";
 import { withTaxTitle } from "./balance.ts";
 import { symbolOf } from "./default-documents.ts";
 import { customerOn, withCustomer } from "./paper-customer.ts";
-import type { StudioDocument, StudioItem } from "./studio-document.ts";
+import type { NotedDeposit, StudioDocument, StudioItem } from "./studio-document.ts";
 import { computeDocTotals, lineTotal, type StudioTotals } from "./totals.ts";
 
 const NO_JOB_NAME = "3D tisk";
@@ -116,16 +117,25 @@ export function withTaken(order: QuoteRecord, document: StudioDocument): QuoteRe
   return { ...order, documents: documents.map((each) => (isIt(each) ? { ...each, taken } : each)) };
 }
 
+/** The order without what was noted for it, and came for something besides. Whoever says "Zaplaceno" has counted anew. */
+export function withoutDeposit(order: QuoteRecord, { sum, wasPaid }: NotedDeposit, now = Date.now()): QuoteRecord {
+  if (order.status === "paid") return order;
+  const rest = withCame(order, Math.max(0, cameOf(order) - sum), "", now);
+  return wasPaid && cameOf(rest) === totalOf(rest) ? withStatus(rest, "paid", now) : rest;
+}
+
 const FACTS = ["deposit", "paid", "taken", "credit", "bills"] as const;
 
 function madeOf(
-  { docNumber: number, templateId, bills }: StudioDocument,
+  { docNumber: number, templateId, bills, isExtra }: StudioDocument,
   { depositAmt, ownDeposit, paidAmt, grandTotal }: StudioTotals,
   order: QuoteRecord,
   known: OrderDocument | undefined,
 ): OrderDocument {
   if (templateId === "invoice") {
-    return { ...known, number, taken: paidAmt, credit: Math.max(0, -grandTotal), ...(bills && { bills }) };
+    // What was paid for something besides isn't taken off what has come for the order.
+    const taken = isExtra ? 0 : paidAmt;
+    return { ...known, number, taken, credit: Math.max(0, -grandTotal), ...(bills && { bills }) };
   }
   if (templateId !== "deposit") return { ...known, number, taken: 0 };
   // Whoever sends a request for a deposit that hasn't come waits for it anew.

@@ -19,6 +19,13 @@ interface AgreedTax {
   readonly vatRate: number;
 }
 
+export interface NotedDeposit {
+  readonly typed: number;
+  /** By how much it has changed by now what had come for the order, in hundredths, and whether that was paid before. */
+  readonly sum: number;
+  readonly wasPaid: boolean;
+}
+
 export interface ChecklistLine {
   readonly label: string;
   readonly checked: boolean;
@@ -61,6 +68,8 @@ export interface StudioDocument extends Supplier {
   readonly depositPct: number;
   /** What is no longer asked for, in whole units of the currency, where somebody has typed it: otherwise the order knows. */
   readonly paidDeposit?: number | undefined;
+  /** The same until the document leaves the house: it may prove to be about something besides the order, or about a part. */
+  readonly notedDeposit?: NotedDeposit | undefined;
   /** Without prices the document is a list of what is made or handed over. */
   readonly showPrices: boolean;
   readonly showChecklist: boolean;
