@@ -43,6 +43,7 @@ import { followDialogPresses } from "./core/platform/dialog-presses.ts";
 import { followCloseButtons } from "./core/platform/dialogs.ts";
 import { button, byId } from "./core/platform/elements.ts";
 import { setupFileDrop } from "./core/platform/file-drop.ts";
+import { offerAllFiles } from "./core/platform/files.ts";
 import { setupI18n } from "./core/platform/i18n.ts";
 import { keepStorage } from "./core/platform/keep-storage.ts";
 import { readSetting } from "./core/platform/key-value.ts";
@@ -121,6 +122,7 @@ followDialogPresses();
 setupNumberFields();
 rememberCameraField();
 followNativeTransfers();
+offerAllFiles();
 start().catch(showFailure);
 
 async function start() {

@@ -43,6 +43,22 @@ test("a dropped file reaches the tool that reads it", async ({ page }) => {
   expect(await drop(page, "a.dxf", "image/vnd.dxf")).toBe("trelmo:outline-file a.dxf");
 });
 
+test("on an iPhone no field names endings, which would keep its user from choosing a model", async ({ page }) => {
+  const named = () =>
+    page
+      .locator("input[type=file][accept]")
+      .evaluateAll((fields) => [...new Set(fields.map((each) => each.getAttribute("accept")))]);
+  expect(await named()).toContain(".gcode,.gco,.gc");
+  await page.addInitScript(() => {
+    const { supports } = CSS;
+    CSS.supports = (...asked: string[]) =>
+      asked[0] === "-webkit-touch-callout" || supports.apply(CSS, asked as [string]);
+  });
+  await page.reload();
+  await expect(page.locator("#app")).toBeVisible();
+  expect(await named()).toEqual(["image/*"]);
+});
+
 test("news of a release lead to a web address and to nothing else", async ({ page }) => {
   const manifest = { version: "9.1.0", apkUrl: "javascript:alert(1)" };
   await page.route("**/latest.json*", (route) => route.fulfill({ json: manifest }));

@@ -14,6 +14,13 @@ export type FileContent = string | Uint8Array<ArrayBuffer> | Blob;
 const NATIVE_ORIGIN = "https://appassets.androidplatform.net";
 const RELEASE_MS = 60_000;
 
+/** As soon as a field names any kind of file, an iPhone lets nobody choose those that it doesn't know, such as .stl or .gcode. */
+export function offerAllFiles(): void {
+  // Only there do fingers call out a menu. An iPad says that it is a Mac.
+  if (!CSS.supports("-webkit-touch-callout", "none")) return;
+  for (const field of document.querySelectorAll("input[accept*='.']")) field.removeAttribute("accept");
+}
+
 /** Saves a file. False in the Android app, which asks for the place first, and shows on the page how it went. */
 export function download(content: FileContent, name: string, type: string): boolean {
   const host = fileHost();
