@@ -1,5 +1,5 @@
 import type { Page } from "@playwright/test";
-import { add, chooseInMenu, expect, makeProject, test } from "./app.ts";
+import { add, chooseInMenu, expect, goTo, makeProject, test } from "./app.ts";
 
 const saved = (page: Page) => expect(page.locator("#saved")).toHaveText("Uloženo v zařízení");
 const hasBodies = (page: Page, count: number) => expect(page.locator("#count")).toHaveText(String(count));
@@ -92,4 +92,72 @@ test("a window takes over what another one has stored, and keeps its own edits u
   await page.setInputFiles("#file", file);
   await expect(page.locator("#project-title")).toHaveText("Držák");
   await hasBodies(page, 5);
+});
+
+/**
+ * Lets documents and their workers lose all databases at the word "sleep", as WebKit does while a phone sleeps: those that are open
+ * close, and no new one opens. Documents that begin afterwards get them.
+ */
+function loseAtSleep(isLost = false) {
+  const opened: IDBDatabase[] = [];
+  new BroadcastChannel("trial").onmessage = () => {
+    isLost = true;
+    for (const db of opened.splice(0)) {
+      db.close();
+      db.dispatchEvent(new Event("close"));
+    }
+  };
+  const { open } = IDBFactory.prototype;
+  IDBFactory.prototype.open = function (...given) {
+    if (!isLost) {
+      const request = open.apply(this, given);
+      request.addEventListener("success", () => opened.push(request.result));
+      return request;
+    }
+    const request = open.call(this, crypto.randomUUID());
+    request.addEventListener("upgradeneeded", (event) => {
+      event.stopImmediatePropagation();
+      request.transaction?.abort();
+    });
+    return Object.defineProperty(request, "error", { value: new DOMException("", "UnknownError") });
+  };
+  if (!("Worker" in globalThis) || !("document" in globalThis)) return;
+  globalThis.Worker = class extends Worker {
+    constructor(url: string | URL, options?: WorkerOptions) {
+      super(`${url}?lost=${isLost}`, options);
+    }
+  };
+}
+
+test("after a phone has slept, the app goes on with new databases", async ({ page }) => {
+  await page.addInitScript(loseAtSleep);
+  await page.route(/\?lost=/, async (route) => {
+    const response = await route.fetch();
+    const isLost = route.request().url().endsWith("true");
+    await route.fulfill({ response, body: `(${loseAtSleep})(${isLost});${await response.text()}` });
+  });
+  await page.reload();
+  await makeProject(page, "Krabička");
+  await add(page);
+  await saved(page);
+  for (const count of [2, 3]) {
+    await page.evaluate(() => new BroadcastChannel("trial").postMessage("sleep"));
+    await add(page);
+    await hasBodies(page, count);
+    await saved(page);
+    await goTo(page, "stock");
+    await page.getByRole("button", { name: "＋ Přidat cívku" }).click();
+    await page.locator("#add-spool-form [name=color]").fill(`Barva ${count}`);
+    await page.getByRole("button", { name: "Uložit do skladu" }).click();
+    await expect(page.locator("#dash-spools")).toContainText(`Barva ${count}`);
+    await goTo(page, "editor");
+  }
+  // Its memory is still that of the same page.
+  await page.keyboard.press("Control+z");
+  await hasBodies(page, 2);
+  await saved(page);
+  await page.reload();
+  await hasBodies(page, 2);
+  await goTo(page, "stock");
+  await expect(page.locator("#dash-spools .spool-card")).toHaveCount(2);
 });

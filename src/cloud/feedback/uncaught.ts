@@ -16,8 +16,8 @@ export function onUncaught(act: (failure: Uncaught) => void): void {
     });
   });
   window.addEventListener("unhandledrejection", ({ reason }) => {
-    // Whatever was stopped, by us or by a full disk, has told whoever waited for it.
-    if (reason instanceof DOMException && reason.name === "AbortError") return;
+    // Whatever was stopped, by us, by a full disk or with its database, has told whoever waited for it.
+    if (reason instanceof DOMException && /^(Abort|Unknown)Error$/.test(reason.name)) return;
     act({ kind: "promise", message: textOf(reason), stack: stackOf(reason) });
   });
 }

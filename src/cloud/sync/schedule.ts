@@ -6,6 +6,8 @@ import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import { raise } from "../../core/platform/page-events.ts";
 import { toast } from "../../core/platform/toast.ts";
 import { createWorkerClient } from "../../core/platform/worker-requests.ts";
+import { homeOfDatabases } from "../../core/store/lost-databases.ts";
+import { regaining } from "../../core/store/projects-db.ts";
 import { showAccount } from "../account/account-panel.ts";
 import { changeState, getSyncKey } from "../account/account-store.ts";
 import { OFFLINE } from "../server-request.ts";
@@ -59,7 +61,7 @@ export function schedulePasses(hooks: SyncHooks, ways: Ways) {
     try {
       // Other windows have the same databases, and only one of them may sync at a time.
       const result = await navigator.locks.request("trelmo-sync", { signal }, () =>
-        syncOnce(work, { ...hooks, tellMerge }, signal),
+        regaining(() => syncOnce(work, { ...hooks, tellMerge }, signal)),
       );
       isDone = true;
       if (manual) toast(summary(result));
@@ -100,7 +102,10 @@ export function schedulePasses(hooks: SyncHooks, ways: Ways) {
 
 function startSyncWork(): { work: SyncWork; stop(): void } {
   const worker = createWorkerClient<SyncStep, unknown>(
-    () => new Worker(new URL("./sync-worker.ts", import.meta.url), { type: "module" }),
+    () => {
+      const { Worker } = homeOfDatabases();
+      return new Worker(new URL("./sync-worker.ts", import.meta.url), { type: "module" });
+    },
     // Its requests answer for their own failures, so only its script can be missing.
     OFFLINE,
   );

@@ -47,18 +47,27 @@ export function sentenceOf(error: unknown, otherwise = "Operace se nezdařila.")
   return otherwise;
 }
 
+/** Whether a database failed and the browser couldn't say why: it may have lost them all. */
+export const isLost = (error: unknown): boolean =>
+  error instanceof Error && (error.name === "UnknownError" || isLost(error.cause));
+
 /** An error on its way between a worker and the page, which would lose its class. */
 export interface SentError {
   readonly message: string;
   readonly isRefusal: boolean;
+  readonly isLost: boolean;
   readonly reason?: RefusalReason | undefined;
   readonly step?: number | undefined;
 }
 
-export const sentError = (error: unknown): SentError =>
-  error instanceof Refusal
+export const sentError = (error: unknown): SentError => ({
+  isLost: isLost(error),
+  ...(error instanceof Refusal
     ? { message: error.message, isRefusal: true, reason: error.reason, step: error.step }
-    : { message: String(error), isRefusal: false };
+    : { message: String(error), isRefusal: false }),
+});
 
-export const receivedError = ({ message, isRefusal, reason, step }: SentError): Error =>
-  isRefusal ? new Refusal(message, { reason, step }) : new Error(message);
+export function receivedError({ message, isRefusal, isLost, reason, step }: SentError): Error {
+  const cause = isLost ? new DOMException("", "UnknownError") : undefined;
+  return isRefusal ? new Refusal(message, { reason, step, cause }) : new Error(message, { cause });
+}

@@ -106,7 +106,8 @@ export function createWorkerClient<Request, Answer>(
       if ("isReady" in data || worker !== fresh || !running || data.id !== last) return;
       if ("progress" in data) running.onProgress?.(data.progress);
       else if ("error" in data) {
-        if (isFragile) end();
+        // Nor does one get its databases back that has lost them.
+        if (isFragile || data.error.isLost) end();
         finish((job) => job.reject(receivedError(data.error)));
       } else finish((job) => job.resolve(data.answer));
     };

@@ -2,9 +2,10 @@
 
 import { validDocument } from "../model/project-document.ts";
 import { Refusal } from "../model/refusal.ts";
-import type { Bodies, LibraryItem, ListedItem, ProjectDocument } from "../model/types.ts";
+import type { LibraryItem, ListedItem, ProjectDocument } from "../model/types.ts";
 import { cardOf, pictureOn, putCard, readCard, readCards, removeCard } from "./cards.ts";
 import { settledCard } from "./project-records.ts";
+import type { NewParts } from "./projects.ts";
 import {
   BOTH,
   libraryKey,
@@ -53,10 +54,10 @@ export const libraryOperations = (db: ProjectsDb) => ({
       await putItem(tx, { id, name, tags, document, ...picture, savedAt: now() });
     }),
 
-  async storeLibraryParts({ name, tags, bodies }: { name: string; tags: readonly string[]; bodies: Bodies }) {
+  async storeLibraryParts({ id = crypto.randomUUID(), name, tags, bodies }: NewParts) {
     const document: ProjectDocument = { bodies, photoDraft: null };
     if (!bodies.length || !validDocument(document)) throw new Refusal("Vyber platné díly.");
-    const item: LibraryItem = { id: crypto.randomUUID(), name, tags, document, savedAt: now() };
+    const item: LibraryItem = { id, name, tags, document, savedAt: now() };
     await transact(db, BOTH, "readwrite", (tx) => putItem(tx, item));
   },
 

@@ -1,6 +1,7 @@
 /** What the databases of this device have in common. */
-import { type DBSchema, type IDBPDatabase, openDB } from "idb";
+import type { DBSchema, IDBPDatabase } from "idb";
 import { Refusal } from "../model/refusal.ts";
+import { openDatabase } from "./lost-databases.ts";
 
 interface Opening<Schema extends DBSchema> {
   upgrade(db: IDBPDatabase<Schema>): void;
@@ -20,7 +21,7 @@ export function openLocalDb<Schema extends DBSchema>(
   { upgrade, blocked, failed }: Opening<Schema>,
 ): Promise<IDBPDatabase<Schema>> {
   return new Promise((resolve, reject) => {
-    openDB<Schema>(name, version, {
+    openDatabase<Schema>(name, version, {
       upgrade,
       blocked: () => reject(new Refusal(blocked)),
       blocking: (_current, _wanted, event) => (event.target as IDBDatabase).close(),

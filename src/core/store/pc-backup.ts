@@ -1,5 +1,7 @@
 /** The desktop companion keeps a full backup on the computer: often enough to help, seldom enough not to be felt. */
 import { createWorkerClient } from "../platform/worker-requests.ts";
+import { homeOfDatabases } from "./lost-databases.ts";
+import { regaining } from "./projects-db.ts";
 import { readSettingTexts, type SettingTexts } from "./shared-settings.ts";
 
 const AFTER_LAST_WRITE_MS = 180_000;
@@ -39,9 +41,12 @@ export function createPcBackup(send: () => Promise<boolean>): PcBackup {
 /** All projects as one text would stop the page for a while, so a worker of its own does it and takes its memory along. */
 export function backupSender(): () => Promise<boolean> {
   const worker = createWorkerClient<SettingTexts, boolean>(
-    () => new Worker(new URL("./pc-backup-worker.ts", import.meta.url), { type: "module" }),
+    () => {
+      const { Worker } = homeOfDatabases();
+      return new Worker(new URL("./pc-backup-worker.ts", import.meta.url), { type: "module" });
+    },
     "Operace se nezdařila.",
     { rest: 0 },
   );
-  return () => worker.ask(readSettingTexts());
+  return () => regaining(() => worker.ask(readSettingTexts()));
 }

@@ -1,5 +1,5 @@
 import type { DBSchema, IDBPDatabase, IDBPTransaction, StoreNames } from "idb";
-import { Refusal } from "../model/refusal.ts";
+import { isLost, Refusal } from "../model/refusal.ts";
 import type { StoredProject } from "../model/types.ts";
 import { abort, ON_DISK, openLocalDb } from "./local-db.ts";
 
@@ -51,6 +51,21 @@ export const openProjectsDb = (): Promise<ProjectsDb> =>
     blocked: "Zavři ostatní karty Zelvornu a načti aplikaci znovu.",
     failed: "Úložiště není dostupné. Zkontroluj oprávnění prohlížeče a volné místo.",
   });
+
+/** When a browser can't say what is wrong with a database, it needn't be lost. */
+const MOST_TRIES = 4;
+
+/** Work that a worker does on the databases. When it has lost them, this page gets them back, and then a new worker does it. */
+export async function regaining<Result>(work: () => Promise<Result>): Promise<Result> {
+  for (let tries = 1; ; tries++) {
+    try {
+      if (tries > 1) (await openProjectsDb()).close();
+      return await work();
+    } catch (error) {
+      if (!isLost(error) || tries === MOST_TRIES) throw error;
+    }
+  }
+}
 
 type Names = readonly StoreNames<ProjectsSchema>[];
 

@@ -14,9 +14,12 @@ import type {
   ProjectRecord,
 } from "../model/types.ts";
 import { createWorkerClient, type WorkerLife } from "../platform/worker-requests.ts";
+import { homeOfDatabases } from "./lost-databases.ts";
+import { regaining } from "./projects-db.ts";
 
 type Thumbnail = Pick<ProjectRecord, "thumbnail" | "thumbnailVersion">;
-export type NewProject = Partial<Pick<ProjectRecord, "name" | "parentId" | "document"> & Thumbnail>;
+export type NewProject = Partial<Pick<ProjectRecord, "id" | "name" | "parentId" | "document"> & Thumbnail>;
+export type NewParts = { id?: string; name: string; tags: readonly string[]; bodies: Bodies };
 export type ProjectPatch = Partial<Omit<ProjectRecord, "id" | "revision" | "updatedAt">>;
 
 export interface ProjectList {
@@ -45,7 +48,7 @@ export interface ProjectRepository {
   remove(id: string): Promise<void>;
   listLibrary(): Promise<ListedItem[]>;
   saveToLibrary(projectId: string): Promise<void>;
-  storeLibraryParts(parts: { name: string; tags: readonly string[]; bodies: Bodies }): Promise<void>;
+  storeLibraryParts(parts: NewParts): Promise<void>;
   editLibraryItem(id: string, name: string, tags: readonly string[]): Promise<void>;
   getLibraryItem(id: string): Promise<LibraryItem | undefined>;
   removeFromLibrary(id: string): Promise<void>;
@@ -81,7 +84,8 @@ export function openRepository(): ProjectRepository {
     card: ask("card"),
     savedVersions: ask("savedVersions"),
     savedVersion: ask("savedVersion"),
-    create: ask("create"),
+    // When an answer is lost, the same is asked for again, and must not be made twice.
+    create: (project) => ask("create")({ ...project, id: crypto.randomUUID() }),
     async save(id, revision, patch) {
       const before = known?.id === id && known.revision === revision ? known.document : undefined;
       const document = patch.document ?? before;
@@ -94,7 +98,7 @@ export function openRepository(): ProjectRepository {
     remove: ask("remove"),
     listLibrary: ask("listLibrary"),
     saveToLibrary: ask("saveToLibrary"),
-    storeLibraryParts: ask("storeLibraryParts"),
+    storeLibraryParts: (parts) => ask("storeLibraryParts")({ ...parts, id: crypto.randomUUID() }),
     editLibraryItem: ask("editLibraryItem"),
     getLibraryItem: ask("getLibraryItem"),
     removeFromLibrary: ask("removeFromLibrary"),
@@ -120,12 +124,15 @@ export type QuietStore = ReturnType<typeof openQuietStore>;
 
 function storeWorker(life?: WorkerLife) {
   const worker = createWorkerClient<StoreRequest, unknown>(
-    () => new Worker(new URL("./projects-worker.ts", import.meta.url), { type: "module" }),
+    () => {
+      const { Worker } = homeOfDatabases();
+      return new Worker(new URL("./projects-worker.ts", import.meta.url), { type: "module" });
+    },
     "Úložiště není dostupné. Zkontroluj oprávnění prohlížeče a volné místo.",
     life,
   );
   return <Name extends keyof ProjectRepository>(operation: Name) =>
-    ((...given: unknown[]) => worker.ask({ operation, given })) as ProjectRepository[Name];
+    ((...given: unknown[]) => regaining(() => worker.ask({ operation, given }))) as ProjectRepository[Name];
 }
 
 /** Every project, also while those of an earlier version of the app are being put in order. */

@@ -2,7 +2,8 @@
  * Secrets of this device, such as a printer's key: encrypted with a key that the browser uses but never gives away. They are
  * in no backup and go to no other device.
  */
-import { type DBSchema, openDB } from "idb";
+import type { DBSchema } from "idb";
+import { openDatabase } from "./lost-databases.ts";
 
 interface SecretsSchema extends DBSchema {
   keys: { key: string; value: CryptoKey };
@@ -21,7 +22,7 @@ async function withStore<Result>(act: (db: Awaited<ReturnType<typeof open>>) => 
 }
 
 const open = () =>
-  openDB<SecretsSchema>("trelmo-secrets", 1, {
+  openDatabase<SecretsSchema>("trelmo-secrets", 1, {
     upgrade(db) {
       db.createObjectStore("keys");
       db.createObjectStore("secrets");

@@ -2,12 +2,13 @@
  * What one person has on this device, out of the way while the device belongs to somebody else's account: every row of every
  * database and every setting, but for what `kept-by-device.ts` lists.
  */
-import { type DBSchema, type IDBPDatabase, openDB } from "idb";
+import type { DBSchema, IDBPDatabase } from "idb";
 import { Refusal } from "../model/refusal.ts";
 import type { RecordKey } from "../model/shared-records.ts";
 import { DEVICE_SETTINGS, isOfDevice } from "../platform/kept-by-device.ts";
 import { readSetting, removeSetting, settingNames, writeSetting } from "../platform/key-value.ts";
 import { ON_DISK, openLocalDb, withDatabase } from "./local-db.ts";
+import { openDatabase } from "./lost-databases.ts";
 import { openProjectsDb, rangeUnder } from "./projects-db.ts";
 import { portable } from "./shared-projects.ts";
 import { SHARED_SETTINGS, settingRecords } from "./shared-settings.ts";
@@ -59,7 +60,7 @@ async function inDatabases(act: (db: IDBPDatabase, name: string) => Promise<unkn
   // Without its stores a database would be made that the app cannot use.
   for (const open of [openProjectsDb, openStock]) (await open()).close();
   for (const { name = "" } of await indexedDB.databases())
-    if (!isOfDevice(name)) await withDatabase(openDB(name), (db) => act(db, name));
+    if (!isOfDevice(name)) await withDatabase(openDatabase(name), (db) => act(db, name));
 }
 
 /** The record that a row belongs to, also that of its card and its saved versions. None for what isn't shared. */

@@ -40,6 +40,15 @@ test("roots have names of their own, sub-projects need not, and go with their ro
   expect((await listAll(store)).map(({ name }) => name).toSorted()).toEqual(["BOX(2)", "Box(1)"]);
 });
 
+test("what is asked for again, because its answer was lost, is made once", async () => {
+  const id = "p";
+  const made = await store.create({ id, name: "Box" });
+  expect(await store.create({ id, name: "Box" })).toMatchObject(made);
+  for (const _ of [1, 2]) await store.storeLibraryParts({ id, name: "Box", tags: [], bodies: model("a").bodies });
+  expect(await listAll(store)).toHaveLength(1);
+  expect(await store.listLibrary()).toHaveLength(1);
+});
+
 test("a save from an old state is refused and changes nothing", async () => {
   const { id } = await store.create({ name: "Držák", document: model("a") });
   await store.save(id, 1, { document: model("a", "b") });

@@ -86,13 +86,22 @@ const projectOperations = (db: ProjectsDb) => ({
       return validDocument(document) ? document : undefined;
     }),
 
-  async create({ name, parentId, document = EMPTY, thumbnail = null, thumbnailVersion = 0 }: NewProject) {
+  async create({
+    id = crypto.randomUUID(),
+    name,
+    parentId,
+    document = EMPTY,
+    thumbnail = null,
+    thumbnailVersion = 0,
+  }: NewProject) {
     if (!validDocument(document)) throw new Refusal("Neplatný model.");
     await findRoom(db);
     return transact(db, BOTH, "readwrite", async (tx) => {
+      const made = await storedProject(tx, id);
+      if (made) return settledCard(tx, made);
       const createdAt = now();
       return putProject(tx, {
-        id: crypto.randomUUID(),
+        id,
         name: parentId ? cleanName(name) : uniqueRootName(name, rootNames(await allCards(tx))),
         parentId: parentId || null,
         createdAt,
