@@ -35,7 +35,7 @@ import { setupShare } from "./cloud/sharing/share.ts";
 import { joinBackup } from "./cloud/sync/join-backup.ts";
 import { type Sync, setupSync } from "./cloud/sync/sync.ts";
 import { PROFILE, QUOTE_DESIGN } from "./core/model/record-joins.ts";
-import { sentenceOf } from "./core/model/refusal.ts";
+import { Refusal, sentenceOf } from "./core/model/refusal.ts";
 import type { BackedUp } from "./core/model/shared-records.ts";
 import type { ModelComment, ProjectParameter } from "./core/model/types.ts";
 import { followCommandButtons } from "./core/platform/commands.ts";
@@ -46,7 +46,7 @@ import { setupFileDrop } from "./core/platform/file-drop.ts";
 import { offerAllFiles } from "./core/platform/files.ts";
 import { setupI18n } from "./core/platform/i18n.ts";
 import { keepStorage } from "./core/platform/keep-storage.ts";
-import { readSetting } from "./core/platform/key-value.ts";
+import { MAY_NOT_STORE, mayStore, readSetting } from "./core/platform/key-value.ts";
 import { canEndQuietly } from "./core/platform/load-anew.ts";
 import { followNativeTransfers } from "./core/platform/native-files.ts";
 import { isPcCompanion } from "./core/platform/native-host.ts";
@@ -126,6 +126,7 @@ offerAllFiles();
 start().catch(showFailure);
 
 async function start() {
+  if (!mayStore()) throw new Refusal(MAY_NOT_STORE);
   void keepStorage();
   const store = openRepository();
   // Elsewhere nobody can log in.
@@ -348,4 +349,6 @@ function showFailure(error: unknown) {
   byId("boot").hidden = false;
   byId("boot-message").textContent = sentenceOf(error);
   button("boot-retry").hidden = false;
+  // It may have failed before the page was translated.
+  void setupI18n();
 }

@@ -74,6 +74,25 @@ test("a database that cannot be opened is named, and the app offers to try again
   await expect(page.locator("#boot-retry")).toBeVisible();
 });
 
+test("whoever lets the page store nothing reads what helps, in their language", async ({ openDevice }) => {
+  function refuseSettings() {
+    const get = () => {
+      throw new DOMException("", "SecurityError");
+    };
+    Object.defineProperty(window, "localStorage", { get });
+  }
+  const refuseDatabases = () => void Object.defineProperty(window, "indexedDB", { value: undefined });
+  for (const [locale, refuse, text] of [
+    ["cs-CZ", refuseSettings, /Povol jí cookies a data stránek/],
+    ["en-US", refuseDatabases, /Allow cookies and site data for it/],
+  ] as const) {
+    const page = await openDevice({ locale });
+    await page.addInitScript(refuse);
+    await page.reload();
+    await expect(page.locator("#boot-message")).toHaveText(text);
+  }
+});
+
 test("a damaged project doesn't lock the person out", async ({ page }) => {
   await expect(page.locator("#app")).toBeVisible();
   await page.evaluate(async () => {

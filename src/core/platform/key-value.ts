@@ -48,6 +48,19 @@ export function settingNames(): string[] {
   }
 }
 
+/** False where a browser keeps no data of this page at all; a full disk is something else. */
+export function mayStore(): boolean {
+  try {
+    return Boolean(localStorage);
+  } catch {
+    return false;
+  }
+}
+
+/** What helps then, and where the page gets no databases. */
+export const MAY_NOT_STORE =
+  "Prohlížeč téhle stránce nedovoluje ukládat data. Povol jí cookies a data stránek a načti ji znovu.";
+
 /** Whether settings outlive the page. */
 export function keepsSettings(): boolean {
   const name = "trelmo-probe";

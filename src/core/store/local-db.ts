@@ -1,6 +1,7 @@
 /** What the databases of this device have in common. */
 import type { DBSchema, IDBPDatabase } from "idb";
 import { Refusal } from "../model/refusal.ts";
+import { MAY_NOT_STORE } from "../platform/key-value.ts";
 import { openDatabase } from "./lost-databases.ts";
 
 interface Opening<Schema extends DBSchema> {
@@ -25,7 +26,11 @@ export function openLocalDb<Schema extends DBSchema>(
       upgrade,
       blocked: () => reject(new Refusal(blocked)),
       blocking: (_current, _wanted, event) => (event.target as IDBDatabase).close(),
-    }).then(resolve, (cause) => reject(failed ? new Refusal(failed, { cause }) : cause));
+    }).then(resolve, (cause) => {
+      const isForbidden = !globalThis.indexedDB || cause.name === "SecurityError";
+      const text = isForbidden ? MAY_NOT_STORE : failed;
+      reject(text ? new Refusal(text, { cause }) : cause);
+    });
   });
 }
 
