@@ -24,7 +24,7 @@ const MOMENT_MS = 3_000;
 /** Without an account every pass is over at once. */
 export function schedulePasses(hooks: SyncHooks, ways: Ways) {
   const { work, stop } = startSyncWork();
-  let running: { done: Promise<boolean>; ending: AbortController } | undefined;
+  let running: { done: Promise<boolean>; ending: AbortController; isOffline: boolean } | undefined;
   let afterWrite: ReturnType<typeof setTimeout> | undefined;
 
   /** Runs a pass and says whether it went well. A pass that is running already is the one. */
@@ -49,10 +49,11 @@ export function schedulePasses(hooks: SyncHooks, ways: Ways) {
 
   function begin(manual: boolean) {
     const ending = new AbortController();
+    const isOffline = !navigator.onLine;
     const done = pass(manual, ending.signal).finally(() => {
       if (running?.ending === ending) running = undefined;
     });
-    return { done, ending };
+    return { done, ending, isOffline };
   }
 
   async function pass(manual: boolean, signal: AbortSignal): Promise<boolean> {
@@ -95,7 +96,11 @@ export function schedulePasses(hooks: SyncHooks, ways: Ways) {
     if (document.visibilityState === "visible") void syncNow();
   };
   document.addEventListener("visibilitychange", whenSeen);
-  window.addEventListener("online", () => void syncNow());
+  window.addEventListener("online", () => {
+    // One that began without a connection may wait for the worker's files for two minutes yet.
+    if (running?.isOffline) endPass();
+    void syncNow();
+  });
   setInterval(whenSeen, REPEAT_MS);
   return { syncNow, meet, endPass, schedule };
 }
