@@ -55,6 +55,7 @@ import { on } from "./core/platform/page-events.ts";
 import { followPcLayout } from "./core/platform/pc-layout.ts";
 import { rememberCameraField, restoreCameraPhoto } from "./core/platform/recovered-photo.ts";
 import { followSharpness } from "./core/platform/sharpness.ts";
+import { setupSliderScrolling } from "./core/platform/slider-scrolling.ts";
 import { followTabKeys } from "./core/platform/tabs.ts";
 import { setupUpdater } from "./core/platform/updater.ts";
 import { setupCardMenus } from "./core/screens/card-menu.ts";
@@ -120,6 +121,7 @@ followCommandButtons();
 // Ahead of whoever runs a command by a key.
 followDialogPresses();
 setupNumberFields();
+setupSliderScrolling();
 rememberCameraField();
 followNativeTransfers();
 offerAllFiles();

@@ -189,6 +189,25 @@ for (const [language, test] of [
       }
     });
 
+    test("a second sign tells that the first one grouped the thousands", async ({ page }) => {
+      await goTo(page, "designer");
+      await page.locator("#designer-qr-open").click();
+      await page.locator("#designer-qr-dialog").getByRole("tab", { name: "QR Platba" }).click();
+      const field = page.locator("#qr-amount");
+      for (const [typed, value] of Object.entries({
+        "1,250.50": "1250.50",
+        "1.250,50": "1250.50",
+        "Kč 1.250,50": "1250.50",
+        "1.250": "1.250",
+        "12,50": "12.50",
+      })) {
+        await field.click();
+        await field.press("Control+a");
+        await page.keyboard.type(typed);
+        await expect(field, typed).toHaveValue(value);
+      }
+    });
+
     test("the arrows go by one step, for keys, mouse and finger", async ({ openDevice }) => {
       const page = await openDevice({ hasTouch: true, storageState: await linkedDevice(inject("app")) });
       await goTo(page, "designer");

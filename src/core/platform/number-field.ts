@@ -25,6 +25,8 @@ interface Entry {
   readonly before: string;
   /** A number as it was typed, with the signs that the browser leaves out; unknown after a correction. */
   typed?: string | undefined;
+  /** The decimal sign that was typed last. */
+  sign?: string;
 }
 
 let visit: Visit | undefined;
@@ -156,6 +158,9 @@ const isStep = ({ target, inputType, data }: InputEvent) =>
   (inputType === "insertReplacementText" ||
     (isStepping && inputType === "insertText" && /^-?\d*\.\d+$/.test(data ?? "")));
 
+/** Of "1,250.50" until the second sign, which tells that the first one groups the thousands. */
+const GROUPED = /^\D*\d{1,3}\.\d{3}$/;
+
 function typeNumber(event: InputEvent, at: Visit, entry: Entry): void {
   const { inputType, data } = event;
   if (inputType.startsWith("history")) {
@@ -166,6 +171,14 @@ function typeNumber(event: InputEvent, at: Visit, entry: Entry): void {
     // Enter comes here, too, before the value is taken.
     if (inputType !== "insertLineBreak") entry.typed = undefined;
   } else {
+    const first = entry.sign;
+    if (/^[.,]$/.test(data)) entry.sign = data;
+    if (first && entry.sign !== first && GROUPED.test(entry.typed ?? "")) {
+      event.preventDefault();
+      at.field.select();
+      document.execCommand("insertText", false, entry.typed?.replace(/[^\d-]/g, "") + ownSign);
+      return;
+    }
     const text = typedText(at.field, entry, plainNumber(data)).replace(".", ownSign);
     if (text === data) return;
     event.preventDefault();
