@@ -4,6 +4,8 @@ import { loadedOnce } from "../core/platform/loaded-once.ts";
 
 const NOT_DOWNLOADED = "Přesné CAD jádro se nepodařilo stáhnout. Zkontroluj připojení a zkus to znovu.";
 export const LOADING_LIMIT = 120_000;
+/** A slow line takes minutes for the file; it may take them as long as something comes. */
+const LONGEST = 3_600_000;
 /** Known to the build: the answer of the server is compressed, and names another length or none. */
 const KERNEL_BYTES: number = import.meta.env.KERNEL_BYTES;
 
@@ -24,15 +26,26 @@ export function followKernelFile(progress: Progress): () => void {
 export const compiledKernel = loadedOnce(
   async () => {
     const url = new URL(kernelFile, import.meta.url);
-    const answer = await fetch(url, { signal: AbortSignal.timeout(LOADING_LIMIT) });
-    // Browsers keep what they have compiled only of an answer that is handed to them as it came.
-    if (answer.ok) void reportProgress(answer.clone());
-    return WebAssembly.compileStreaming(answer);
+    const silence = new AbortController();
+    let wait: ReturnType<typeof setTimeout> | undefined;
+    const goOn = () => {
+      clearTimeout(wait);
+      wait = setTimeout(() => silence.abort(), LOADING_LIMIT);
+    };
+    goOn();
+    try {
+      const answer = await fetch(url, { signal: silence.signal });
+      // Browsers keep what they have compiled only of an answer that is handed to them as it came.
+      if (answer.ok) void reportProgress(answer.clone(), goOn);
+      return await WebAssembly.compileStreaming(answer);
+    } finally {
+      clearTimeout(wait);
+    }
   },
-  { failure: NOT_DOWNLOADED, limit: LOADING_LIMIT },
+  { failure: NOT_DOWNLOADED, limit: LONGEST },
 );
 
-async function reportProgress({ body }: Response): Promise<void> {
+async function reportProgress({ body }: Response, onPart: () => void): Promise<void> {
   let bytes = 0;
   let told = 0;
   const tell = (percent?: number) => {
@@ -40,6 +53,7 @@ async function reportProgress({ body }: Response): Promise<void> {
   };
   const counter = new WritableStream<Uint8Array>({
     write(chunk) {
+      onPart();
       bytes += chunk.length;
       const percent = Math.floor((bytes / KERNEL_BYTES) * 100);
       if (percent <= told || percent >= 100) return;

@@ -36,6 +36,25 @@
     },
     true,
   );
+  // Without its styles the app would show all of its menus at once. By now each of them has come or failed.
+  function loadAgain(style) {
+    var next = style.cloneNode();
+    next.onerror = function () {
+      setTimeout(loadAgain, 3000, next);
+    };
+    style.parentNode.replaceChild(next, style);
+  }
+  function hasCome(style) {
+    // Browsers differ in what they say of a missing one: nothing, or that its rules are secret.
+    try {
+      return style.sheet.cssRules.length > 0;
+    } catch (_) {
+      return false;
+    }
+  }
+  Array.prototype.slice.call(document.querySelectorAll("link[rel=stylesheet]")).forEach(function (style) {
+    if (!hasCome(style)) loadAgain(style);
+  });
   // A connection that is only silent gives no error. Whoever waits longer still gets the app when it comes.
   setTimeout(function () {
     if (document.getElementById("app").hidden && retry.hidden) offerRetry();

@@ -7,6 +7,7 @@
  */
 
 import { Refusal } from "../../core/model/refusal.ts";
+import { attempt } from "../../core/platform/attempt.ts";
 import { TO_BE_CONTINUED } from "../../core/platform/dialogs.ts";
 import { onSettingElsewhere } from "../../core/platform/key-value.ts";
 import { canLoadAnew, loadAnew } from "../../core/platform/load-anew.ts";
@@ -99,8 +100,16 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
   async function welcome({ toast: text, login }: FirstWords): Promise<void> {
     showAccount(login?.isFresh ? "Propojení vytvořeno, nahrávám data…" : "Připojuji…");
     if (login?.notes.length) raise("zelvorn:merge-notes", login.notes);
+    // Until the first records are here, the screens say that there are none.
+    const isHere = await attempt(
+      (signal) => {
+        signal.addEventListener("abort", endPass);
+        return syncNow(true);
+      },
+      login && !login.isFresh ? "Stahuji tvoje data z účtu…" : "",
+    );
     // A pass that failed has said why.
-    if ((await syncNow(true)) && text) toast(text);
+    if (isHere && text) toast(text);
     if (login?.isFresh) showRescueKey(true);
   }
 

@@ -44,9 +44,11 @@ test("what one caller stops, or waits for too long, takes nothing from the other
     outcome(client.ask("crashing")),
     outcome(client.ask("last")),
   ];
-  // The time in the queue doesn't count.
+  // Neither the time in the queue counts, nor that until the worker's files are there.
   vi.advanceTimersByTime(5000);
   stopping.abort(new Error("stopped"));
+  vi.advanceTimersByTime(5000);
+  workers[1]?.answer({ isReady: true });
   vi.advanceTimersByTime(1000);
   workers[2]?.answer({ answer: "done" });
   workers[2]?.answer({ error: { message: "no", isRefusal: true } });

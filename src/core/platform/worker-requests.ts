@@ -17,7 +17,7 @@ export interface AskOptions {
   readonly onProgress?: ((progress: unknown) => void) | undefined;
   /** When it is aborted the request fails with its reason, and what is being computed for it ends. */
   readonly signal?: AbortSignal | undefined;
-  /** The longest that the worker may take; waiting behind other requests doesn't count. */
+  /** The longest that the worker may take; waiting behind other requests or for its files doesn't count. */
   readonly limit?: { readonly ms: number; readonly text: string };
 }
 
@@ -41,13 +41,15 @@ export interface WorkerLife {
   readonly rest?: number;
   /** A library that ran out of memory would fail from then on: after an error the next request gets a new worker. */
   readonly isFragile?: boolean;
+  /** The longest that its files may take to come, in milliseconds. */
+  readonly loading?: number;
 }
 
 /** `failure` is what the user reads when the worker dies. */
 export function createWorkerClient<Request, Answer>(
   start: () => Worker,
   failure: string,
-  { rest = Infinity, isFragile = false }: WorkerLife = {},
+  { rest = Infinity, isFragile = false, loading: loadingMs = LOADING_MS }: WorkerLife = {},
 ): WorkerClient<Request, Answer> {
   const waiting: Job<Request, Answer>[] = [];
   let worker: Worker | undefined;
@@ -55,6 +57,8 @@ export function createWorkerClient<Request, Answer>(
   /** Of the running request, or of the rest after it. */
   let timer: ReturnType<typeof setTimeout> | undefined;
   let last = 0;
+  /** Whether the files of the present worker have come. */
+  let isThere = false;
 
   function end() {
     worker?.terminate();
@@ -68,14 +72,19 @@ export function createWorkerClient<Request, Answer>(
       if (worker && rest < Infinity) timer = setTimeout(end, rest);
       return;
     }
-    const { request, transfer = [], limit } = running;
+    const { request, transfer = [] } = running;
     try {
       worker ??= started();
       worker.postMessage({ id: ++last, request }, [...transfer]);
-      if (limit) timer = setTimeout(() => fail(new Refusal(limit.text)), limit.ms);
+      if (isThere) limitWork();
     } catch (error) {
       finish((job) => job.reject(error));
     }
+  }
+
+  function limitWork() {
+    const limit = running?.limit;
+    if (limit) timer = setTimeout(() => fail(new Refusal(limit.text)), limit.ms);
   }
 
   function finish(settle: (job: Job<Request, Answer>) => void) {
@@ -100,9 +109,14 @@ export function createWorkerClient<Request, Answer>(
 
   function started(): Worker {
     const fresh = start();
-    const loading = setTimeout(() => worker === fresh && failToLoad(), LOADING_MS);
+    isThere = false;
+    const loading = setTimeout(() => worker === fresh && failToLoad(), loadingMs);
     fresh.onmessage = ({ data }: MessageEvent<Message<Answer>>) => {
       clearTimeout(loading);
+      if (!isThere && worker === fresh) {
+        isThere = true;
+        limitWork();
+      }
       if ("isReady" in data || worker !== fresh || !running || data.id !== last) return;
       if ("progress" in data) running.onProgress?.(data.progress);
       else if ("error" in data) {

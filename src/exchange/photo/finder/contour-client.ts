@@ -4,6 +4,8 @@ import type { ContourRequest, ContourResult } from "./contour-request.ts";
 
 type ContourStatus = "loading" | "working" | "ready" | "error" | "idle";
 
+/** For the 3 MB of its library on a slow line. */
+const LOADING_MS = 600_000;
 const LIMIT = { ms: 90_000, text: "Rozpoznávání trvalo příliš dlouho a bylo zastaveno." };
 
 /** One outline at a time, searched in a worker. It stays with its large library loaded until it is stopped. */
@@ -11,6 +13,7 @@ export function createContourClient({ status = (_: ContourStatus): void => {} } 
   const finder = createWorkerClient<ContourRequest, ContourResult>(
     () => new Worker(new URL("./contour-worker.ts", import.meta.url), { type: "module", name: "contour" }),
     "Místní rozpoznávání se nepodařilo spustit. Zkus ruční obkreslení.",
+    { loading: LOADING_MS },
   );
   let running = false;
 

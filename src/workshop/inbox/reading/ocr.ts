@@ -95,7 +95,7 @@ async function signsInLine(strip: HTMLCanvasElement, worker: Worker) {
 }
 
 /** With the data of two languages. */
-const LOADING_MS = 120_000;
+const LOADING_MS = 600_000;
 
 const getOcrWorker = loadedOnce(startOcr, { limit: LOADING_MS });
 
