@@ -10,9 +10,9 @@ import type { PrintLogRecord, QuoteRecord, QuoteStatus, SpoolRecord } from "./wo
 export const piecesOf = ({ job }: { readonly job?: { readonly qty?: number } }): number =>
   Math.max(1, Number(job?.qty) || 1);
 
-/** The order in another state, chosen after the last one whatever the clock of this device says. */
+/** The order in another state, chosen after the last one and after the last price, whatever the clock of this device says. */
 export function withStatus(quote: QuoteRecord, status: QuoteStatus, now: number): QuoteRecord {
-  const last = Date.parse(quote.statusAt ?? "") || 0;
+  const last = Math.max(...[quote.statusAt, quote.agreed?.at].map((at) => Date.parse(at ?? "") || 0));
   return { ...quote, status, statusAt: new Date(Math.max(now, last + 1)).toISOString() };
 }
 

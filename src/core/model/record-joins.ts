@@ -124,7 +124,8 @@ const counted =
   (sides, joining) => {
     const { common, later, earlier } = sides as Sides<Item>;
     if (![later, earlier].every((side) => isRecord(side) && "id" in side)) return join(sides, joining);
-    const after = (item: Item, log: UseLog<Taken>) => missedUses(item, log, common).reduce(take, item);
+    const isSure = common !== undefined && !joining.keepsAll;
+    const after = (item: Item, log: UseLog<Taken>) => missedUses(item, log, common, isSure).reduce(take, item);
     const known = {
       common: common && after(after(common, later), earlier),
       later: after(later, earlier),

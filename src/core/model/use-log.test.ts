@@ -12,8 +12,9 @@ test("what only the other device has taken is missing, but not what was forgotte
       (log, day) => noted(log, { by: day, at: new Date(Date.UTC(2030, 0, day)).toISOString() }),
       {},
     );
-  const here = logOf(1, 2, 20, 40);
-  expect(here.uses?.map(({ by }) => by)).toEqual([20, 40]);
+  const later = Array.from({ length: 48 }, () => 40);
+  const here = logOf(1, 2, 20, ...later, 40);
+  expect(here.uses?.map(({ by }) => by)).toEqual([20, ...later, 40]);
   expect(missedUses(here, logOf(1, 2, 19, 20)).map(({ by }) => by)).toEqual([19]);
   expect(missedUses({}, logOf(1))).toHaveLength(1);
 });

@@ -10,30 +10,34 @@ export interface Use {
 }
 
 export interface UseLog<Entry extends Use> {
-  /** Those of the last weeks. */
+  /** The last ones, and all of the last weeks. */
   readonly uses?: readonly Entry[];
 }
 
-/** Longer than devices are away from each other. */
 const KEPT_MS = 30 * 86_400_000;
+/** So many stay however old they are: devices may be away from each other for a summer, and a clock may have been ahead. */
+const MOST_OLD = 50;
 
 /** The log with one more entry. */
 export function noted<Entry extends Use>({ uses = [] }: UseLog<Entry>, use: Entry): UseLog<Entry> {
   const all = [...uses, use];
-  return { uses: all.filter(isRecentIn(all)) };
+  const isRecent = isRecentIn(all);
+  return { uses: all.filter((each, place) => place >= all.length - MOST_OLD || isRecent(each)) };
 }
 
 /**
- * What only the other log knows of. What was forgotten here isn't missing: it is long counted. Nor is what both had in `common`:
- * here it was taken back, by a backup from before it.
+ * What only the other log knows of. What both had in `common` isn't missing: here it was taken back, by a backup from before it.
+ * Nor is what was forgotten here, as it is long counted; what is surely in common tells that better than the time.
  */
 export function missedUses<Entry extends Use>(
   { uses = [] }: UseLog<Entry>,
   other: UseLog<Entry>,
   common: UseLog<Entry> = {},
+  isSure = false,
 ): readonly Entry[] {
   const known = new Set([...uses, ...(common.uses ?? [])].map(({ by }) => by));
-  return (other.uses ?? []).filter(({ by }) => !known.has(by)).filter(isRecentIn(uses));
+  const missing = (other.uses ?? []).filter(({ by }) => !known.has(by));
+  return isSure ? missing : missing.filter(isRecentIn(uses));
 }
 
 function isRecentIn(uses: readonly Use[]): (use: Use) => boolean {

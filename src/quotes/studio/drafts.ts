@@ -88,7 +88,13 @@ export function createDrafts(sources: () => DraftSources) {
     const isTaken = own
       ? !isFixed && holderOf(store.papers, own.number, idOf(active))
       : !isWritten(store) || isForm(active);
-    return isTaken ? { ...active, ...nextNumber(active) } : active;
+    return isTaken ? { ...active, ...nextNumber(active), ...(!own && isForm(active) && today(active)) } : active;
+  }
+
+  /** The page may have stood open since yesterday. */
+  function today({ templateId }: StudioDocument) {
+    const { issueDate, dueDate } = getFreshDoc(templateId);
+    return { issueDate, dueDate };
   }
 
   /** What other windows have written on the same document is on it. */
