@@ -10,6 +10,7 @@ import { finishLabels, qualityLabels } from "../../core/model/workshop-labels.ts
 import { choice, fieldsOf, option, pctSlider } from "../../core/platform/controls.ts";
 import { openDialog } from "../../core/platform/dialogs.ts";
 import { byId, dialog, select } from "../../core/platform/elements.ts";
+import { inLanguage } from "../../core/platform/i18n.ts";
 import { setNotice } from "../notices.ts";
 import type { Workshop } from "../workshop.ts";
 import { enteredSpool, labelTemp, type ReadSpool, USUAL_PRICE } from "./new-spool.ts";
@@ -23,6 +24,9 @@ interface AddSpoolDialog {
   /** Opens the form with what was read from a spool's label. */
   openPrefilled(spool: ReadSpool): void;
 }
+
+/** The catalogue's own name of a colour that was typed in the language on show. */
+const colourCalled = (typed: string) => colors.find((color) => fold(inLanguage(color)) === fold(typed)) ?? typed;
 
 export function setupAddSpool(workshop: Workshop): AddSpoolDialog {
   const fields = fieldsOf("add-spool-form");
@@ -47,7 +51,7 @@ export function setupAddSpool(workshop: Workshop): AddSpoolDialog {
     fields.fill({
       material,
       brand: spool.brand,
-      color: spool.color,
+      color: inLanguage(spool.color ?? ""),
       hex: isHexColor(spool.hex) ? spool.hex : BLACK,
       printTemp: labelTemp({ ...spool, material }),
       price: spool.price ?? usualCost(USUAL_PRICE, workshop.currencyCode),
@@ -64,7 +68,7 @@ export function setupAddSpool(workshop: Workshop): AddSpoolDialog {
 
   /** The wheel follows a colour that the catalogue knows by name. */
   function showColor(name: string) {
-    const swatch = colorHex.get(fold(catalogValue(name, colors))) ?? "";
+    const swatch = colorHex.get(fold(catalogValue(colourCalled(name), colors))) ?? "";
     if (isHexColor(swatch)) fields.fill({ hex: swatch });
     showPattern(isHexColor(swatch) ? "" : swatch);
   }
@@ -75,16 +79,16 @@ export function setupAddSpool(workshop: Workshop): AddSpoolDialog {
   }
 
   function suggest(list: string, facet: Facet) {
-    byId(list).replaceChildren(...knownValues(workshop.spools, facet).map((value) => option("", value)));
+    byId(list).replaceChildren(...knownValues(workshop.spools, facet).map((value) => option("", inLanguage(value))));
   }
 
   async function save() {
     const { text, number } = fields;
-    const spool = enteredSpool({
+    const entered = enteredSpool({
       label: text("label"),
       material: text("material"),
       brand: text("brand"),
-      color: text("color"),
+      color: colourCalled(text("color")),
       printTemp: text("printTemp"),
       // The name tells what several colours look like.
       hex: pattern ? "" : text("hex"),
@@ -95,6 +99,7 @@ export function setupAddSpool(workshop: Workshop): AddSpoolDialog {
       pct: pct.value,
       price: number("price"),
     });
+    const spool = text("label") ? entered : { ...entered, label: inLanguage(entered.label) };
     try {
       const id = await workshop.change(["spools"], ({ spools }) => spools.add(spool));
       dialog("add-spool-dialog").close();

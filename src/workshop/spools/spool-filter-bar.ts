@@ -1,6 +1,6 @@
 /** The fields by which the stock is filtered. */
 
-import { colorHex, DEFAULT_SWATCH, hasFacet, spoolSwatch } from "../../core/model/filament-catalog.ts";
+import { colorHex, colors, DEFAULT_SWATCH, hasFacet, spoolSwatch } from "../../core/model/filament-catalog.ts";
 import { spoolQty } from "../../core/model/stock-rules.ts";
 import { fold } from "../../core/model/text-search.ts";
 import { qualityLabels } from "../../core/model/workshop-labels.ts";
@@ -12,6 +12,7 @@ import type { Workshop } from "../workshop.ts";
 import { offeredValues } from "./spool-filter.ts";
 
 const ALL_COLORS = "Všechny barvy";
+const isOfApp = (color: string) => !color || colors.includes(color);
 
 export function setupSpoolFilterBar(workshop: Workshop): void {
   const filterQuality = (value: string) => workshop.filter({ quality: value as SpoolQuality | "" });
@@ -37,7 +38,7 @@ export function setupSpoolFilterBar(workshop: Workshop): void {
     if (brand.value !== filters.brand) brand.value = filters.brand;
     const name = byId("spool-color-name");
     name.textContent = filters.color || ALL_COLORS;
-    name.translate = !filters.color;
+    name.translate = isOfApp(filters.color);
     name.previousElementSibling?.replaceWith(dot(filters.color));
   }
 
@@ -51,7 +52,7 @@ export function setupSpoolFilterBar(workshop: Workshop): void {
     const row = make("button");
     row.ariaPressed = String(color === workshop.filters.color);
     const name = make("span", "", color || ALL_COLORS);
-    name.translate = !color;
+    name.translate = isOfApp(color);
     row.append(dot(color), name, make("small", "", `${pieces} ks`));
     row.onclick = () => choose(color);
     return row;

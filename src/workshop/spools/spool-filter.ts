@@ -5,6 +5,7 @@ import { spoolFinish, spoolQuality } from "../../core/model/stock-rules.ts";
 import { fold, matchesQuery } from "../../core/model/text-search.ts";
 import { finishLabels } from "../../core/model/workshop-labels.ts";
 import type { SpoolQuality, SpoolRecord } from "../../core/model/workshop-records.ts";
+import { inLanguage } from "../../core/platform/i18n.ts";
 
 /** An empty text lets everything through. */
 export interface SpoolFilters {
@@ -33,6 +34,7 @@ export function passes(spool: SpoolRecord, { query, quality, brand, color }: Spo
       spool.printTemp,
       names(spool.brand ?? ""),
       names(spool.color ?? ""),
+      [spool.color ?? "", finishLabels[finish]].map(inLanguage),
       spool.note,
     )
   );

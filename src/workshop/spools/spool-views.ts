@@ -1,7 +1,7 @@
 /** The spools as cards and as colour dots, with their quick steps. */
 
 import "./spools.css";
-import { spoolSwatch } from "../../core/model/filament-catalog.ts";
+import { colors, spoolSwatch } from "../../core/model/filament-catalog.ts";
 import { czechDate, joined } from "../../core/model/phrases.ts";
 import {
   LOW_PCT,
@@ -105,7 +105,8 @@ export function createSpoolViews({ workshop, openDetail, openPrice }: SpoolViewH
     dot.ariaLabel = `${spool.label}, ${qty} ks`;
     const ring = make("span", "ring");
     ring.append(make("em", "", `${qty} ks`));
-    const name = own(make("span", "", spool.color || spool.label));
+    const name = make("span", "", spool.color || spool.label);
+    name.translate = colors.includes(spool.color ?? "");
     dot.append(ring, name);
     dot.onclick = () => choose(spool, pressed);
     return dot;
