@@ -16,7 +16,7 @@ const SILENCE = 180_000;
 
 export async function listen(
   answer: Responder,
-  { host, port }: { host: string; port: number },
+  { host, port, isFixed = false }: { host: string; port: number; isFixed?: boolean },
 ): Promise<RunningServer> {
   const connections = new Set<Socket>();
   /** Those on which a request is being answered. */
@@ -60,7 +60,10 @@ export async function listen(
   try {
     await once(server, "listening");
   } catch (error) {
-    throw new Error(refusalToListen(error as NodeJS.ErrnoException, host, port));
+    const fault = error as NodeJS.ErrnoException;
+    if (isFixed && fault.code === "EADDRINUSE")
+      throw new Error(`Port ${port} is in use, probably by Zelvorn itself. End it there, then start again.`);
+    throw new Error(refusalToListen(fault, host, port));
   }
   const { port: chosen } = server.address() as AddressInfo;
   return {

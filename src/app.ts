@@ -150,7 +150,8 @@ async function start() {
     written();
     if (change?.keys.length) windows.tell(change.keys);
   });
-  pcBackup?.schedule(30_000);
+  // Who begins to work at once, and goes on until the end, must not put this one off.
+  if (pcBackup) setTimeout(pcBackup.schedule, 30_000, 0);
   const session = createSession({
     repository,
     preferences: await repository.settings(),

@@ -16,7 +16,9 @@ const END = "}}";
 export async function keepBackup(body: Readable, folder: string, kept: number): Promise<boolean> {
   const name = `zelvorn-${new Date().toISOString().replaceAll(/[:.]/g, "-")}.json`;
   if (!(await receiveFile(body, join(folder, name), isWhole))) return false;
-  const names = (await readdir(folder)).filter((file) => NAME.test(file)).sort();
+  const found = (await readdir(folder)).filter((file) => NAME.test(file)).sort();
+  // What is dated later than the newest one was made while the clock was ahead.
+  const names = [...found.filter((file) => file > name), ...found.filter((file) => file <= name)];
   const sizes = await Promise.all(names.map(async (file) => (await stat(join(folder, file))).size));
   const largest = names[sizes.lastIndexOf(Math.max(...sizes))];
   for (const old of names.slice(0, -kept)) if (old !== largest) await rm(join(folder, old), { force: true });

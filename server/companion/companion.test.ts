@@ -1,4 +1,13 @@
-import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmdirSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
 import { createServer, type IncomingHttpHeaders, request } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
@@ -89,6 +98,11 @@ test("a model opens in the slicer, once, from a folder of its own", async () => 
   expect(JSON.parse((await print("Držák.3mf", "newer")).said)).toEqual({ opened: false, path });
   expect(readFileSync(path, "utf8")).toBe("newer");
   await expect.poll(() => existsSync(opened) && readFileSync(opened, "utf8")).toBe(path);
+
+  // As a file that another program keeps open in Windows.
+  mkdirSync(join(printFolder, "Otevřený.3mf"));
+  expect(await print("Otevřený.3mf")).toEqual({ status: 500, said: expect.stringContaining("Otevřený.3mf") });
+  rmdirSync(join(printFolder, "Otevřený.3mf"));
 
   for (const name of ["../x.3mf", "x.sh", "a/b.3mf", ".3mf", "x.3mf.exe", "%"])
     expect((await print(name)).status, name).toBe(400);

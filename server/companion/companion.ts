@@ -10,7 +10,7 @@ const HOST = "127.0.0.1";
 export async function serveCompanion(settings: CompanionSettings, appFolder: string): Promise<RunningServer> {
   const files = appFiles(appFolder);
   const services = createServices(settings);
-  const running = await listen(answer, { host: HOST, port: settings.port });
+  const running = await listen(answer, { host: HOST, port: settings.port, isFixed: true });
   const own = new URL(running.address);
 
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {

@@ -46,7 +46,15 @@ export function createServices(settings: CompanionSettings): ReadonlyMap<string,
     const name = fileName(request, "3mf");
     if (!name) return refusal(400, "Neplatný název souboru.");
     const path = join(printFolder, name);
-    await receiveFile(request, path);
+    try {
+      await receiveFile(request, path);
+    } catch (error) {
+      console.error(new Date().toISOString(), (error as Error).message);
+      return refusal(
+        500,
+        `Model se nepodařilo uložit jako ${path}. Zavři ho v ostatních programech a zkontroluj místo na disku.`,
+      );
+    }
     try {
       return { status: 200, content: (await slicer.open(path)) ? { opened: true } : { opened: false, path } };
     } catch {

@@ -5,7 +5,8 @@ import { setTimeout } from "node:timers/promises";
 
 /** What opens a file in the program that the system has for it. */
 const OPENERS: Readonly<Partial<Record<NodeJS.Platform, readonly [string, ...string[]]>>> = {
-  win32: ["rundll32.exe", "url.dll,FileProtocolHandler"],
+  // Not url.dll: that one reads names in the system's code page, so Czech ones open in a Czech Windows only.
+  win32: ["rundll32.exe", "shell32.dll,ShellExec_RunDLL"],
   darwin: ["open"],
 };
 
