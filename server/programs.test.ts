@@ -30,6 +30,9 @@ afterAll(() => {
   rmSync(folder, { recursive: true, force: true });
 });
 
+/** Windows ends a program without asking it first. */
+const ENDED = process.platform === "win32" ? null : 0;
+
 /** Starts the server and waits until it runs or has given up. */
 async function start(env: Record<string, string>) {
   const program = spawn(process.execPath, [join(folder, "server/start.js")], {
@@ -68,7 +71,7 @@ test("bad surroundings end in one clear sentence", async () => {
     expect([await ended, said()], JSON.stringify(env)).toEqual([1, expect.stringMatching(sentence)]);
   }
   first.program.kill();
-  expect(await first.ended).toBe(0);
+  expect(await first.ended).toBe(ENDED);
   await neighbour.close();
 });
 
@@ -104,7 +107,7 @@ test("a server killed in the middle of a push has stored the whole batch or noth
     acknowledged = [...marks][0] ?? 0;
   }
   server.program.kill();
-  expect(await server.ended).toBe(0);
+  expect(await server.ended).toBe(ENDED);
 });
 
 test("files come with their type, their policy and the right memory", async () => {

@@ -25,7 +25,8 @@ const browserIn =
     const browser = await chromium.launch({
       executablePath: inject("browser"),
       env: { ...process.env, LANGUAGE },
-      args: ["--host-resolver-rules=MAP * ^NOTFOUND, EXCLUDE 127.0.0.1, EXCLUDE localhost"],
+      // Windows takes the language from there.
+      args: [`--lang=${LANGUAGE}`, "--host-resolver-rules=MAP * ^NOTFOUND, EXCLUDE 127.0.0.1, EXCLUDE localhost"],
     });
     onCleanup(() => browser.close());
     return browser;

@@ -13,9 +13,18 @@ declare module "vitest" {
   }
 }
 
-/** The browser named by CHROMIUM, else Debian's on PATH. */
+/** Where people have one on Windows and on a Mac. */
+const ELSEWHERE = [
+  "C:/Program Files/Google/Chrome/Application/chrome.exe",
+  "C:/Program Files (x86)/Microsoft/Edge/Application/msedge.exe",
+  "/Applications/Google Chrome.app/Contents/MacOS/Google Chrome",
+];
+
+/** The browser named by CHROMIUM, else Debian's on PATH, else the one that most people have. */
 export const findBrowser = () =>
-  process.env.CHROMIUM || spawnSync("which", ["chromium"], { encoding: "utf8" }).stdout?.trim() || undefined;
+  process.env.CHROMIUM ||
+  spawnSync("which", ["chromium"], { encoding: "utf8" }).stdout?.trim() ||
+  ELSEWHERE.find((path) => existsSync(path));
 
 /** Other systems keep the browser's languages elsewhere, and all together. */
 const hasOnDebian = (language: string) => existsSync(`/usr/lib/chromium/locales/${language}.pak`);

@@ -3,9 +3,8 @@ import { dirname, join, relative } from "node:path";
 import { expect, test } from "vitest";
 
 const root = join(import.meta.dirname, "../src");
-const sources = readdirSync(root, { recursive: true, encoding: "utf8" })
-  .map((file) => file.replaceAll("\\", "/"))
-  .filter((file) => file.endsWith(".ts") && !/\.(test|bench|d)\.ts$/.test(file));
+const files = readdirSync(root, { recursive: true, encoding: "utf8" }).map((file) => file.replaceAll("\\", "/"));
+const sources = files.filter((file) => file.endsWith(".ts") && !/\.(test|bench|d)\.ts$/.test(file));
 
 /** What a file loads at run time: type imports cost nothing and may point anywhere. */
 function importsOf(file: string): string[] {
@@ -82,9 +81,8 @@ test("dialogs open where their work begins", () => {
 });
 
 test("colours come from the tokens", () => {
-  const styles = readdirSync(root, { recursive: true, encoding: "utf8" }).filter((file) => file.endsWith(".css"));
-  const wrong = styles
-    .filter((file) => !file.endsWith("look/tokens.css"))
+  const wrong = files
+    .filter((file) => file.endsWith(".css") && file !== "core/look/tokens.css")
     .flatMap((file) => {
       const found = readFileSync(join(root, file), "utf8").match(
         /:[^:;{}]*(#[\da-f]{3,8}\b|\b(rgb|hsl)a?\()[^;{}]*;/gi,

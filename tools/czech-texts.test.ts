@@ -34,6 +34,7 @@ test("every Czech text has an English one", () => {
     [...general, ...wiki].flatMap((entry) => wordsOf(entry.czech)).filter((word) => !english.has(word)),
   );
   const missing = readdirSync(root, { recursive: true, encoding: "utf8" })
+    .map((file) => file.replaceAll("\\", "/"))
     .filter((file) => /\.(html|ts)$/.test(file) && !/\.test\.ts$/.test(file))
     .filter((file) => ![...ABOUT_TEXTS, ...CZECH_PAPER].some((place) => file.startsWith(place)))
     .flatMap((file) => {

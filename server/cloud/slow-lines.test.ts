@@ -46,5 +46,6 @@ test("whoever sends or takes next to nothing holds up nobody, and nobody asks ag
   for (const line of lines) line.destroy();
   await close();
   await database.close();
-  remove();
+  // Windows removes no file that is still being closed.
+  await vi.waitFor(remove);
 });

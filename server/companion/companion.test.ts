@@ -79,7 +79,10 @@ test("the last backups and the largest are kept, and a broken one never pushes o
     .toEqual([backup("everything"), backup("2"), backup("3")]);
 });
 
-test("a model opens in the slicer, once, from a folder of its own", async () => {
+/** Windows runs no script as a program. */
+const hasScripts = process.platform !== "win32";
+
+test.runIf(hasScripts)("a model opens in the slicer, once, from a folder of its own", async () => {
   const print = (name: string, body = "model") =>
     ask("/__quomar/print", { ...own, "content-type": "model/3mf", "x-file-name": encodeURIComponent(name) }, body);
   const path = join(printFolder, "Držák.3mf");
