@@ -57,6 +57,7 @@ import { rememberCameraField, restoreCameraPhoto } from "./core/platform/recover
 import { followSharpness } from "./core/platform/sharpness.ts";
 import { setupSliderScrolling } from "./core/platform/slider-scrolling.ts";
 import { followTabKeys } from "./core/platform/tabs.ts";
+import { followTrackpadPinch } from "./core/platform/trackpad-pinch.ts";
 import { setupUpdater } from "./core/platform/updater.ts";
 import { setupCardMenus } from "./core/screens/card-menu.ts";
 import { createCardPictures } from "./core/screens/card-pictures.ts";
@@ -122,6 +123,7 @@ followCommandButtons();
 followDialogPresses();
 setupNumberFields();
 setupSliderScrolling();
+followTrackpadPinch();
 rememberCameraField();
 followNativeTransfers();
 offerAllFiles();

@@ -9,6 +9,10 @@ export const forKeyboard = (text: string, isApple = IS_APPLE): string =>
   isApple ? text.replace(/\bCtrl\b/g, "⌘") : text;
 const IS_APPLE = /Mac|iPhone|iPad/.test(globalThis.navigator?.platform);
 
+/** Whether the press asks for a menu: the right button's does, and on a Mac a click with Ctrl, too. */
+export const isMenuPress = ({ button, ctrlKey }: MouseEvent): boolean =>
+  button === 2 || (IS_APPLE && button === 0 && ctrlKey);
+
 /** The pressed keys as one word, such as "mod+shift+z"; `mod` is Ctrl or Command. With Alt it names nothing. */
 export function keysOf(event: KeyboardEvent): string {
   const { ctrlKey, metaKey, shiftKey, altKey } = event;

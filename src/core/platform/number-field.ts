@@ -33,6 +33,8 @@ let visit: Visit | undefined;
 let ownSign: "," | ".";
 /** An arrow key, or a press that may be on a little arrow, is being acted on. */
 let isStepping = false;
+/** The click marks what the mouse is pressed on: Safari takes away what was marked between the press and the click. */
+let isPressed = false;
 
 const isTextField = (target: unknown): target is TextField =>
   target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
@@ -71,14 +73,14 @@ function beginAnew(at: Visit): void {
   at.entry = undefined;
   at.isFresh = true;
   // It would bring the keyboard back into a field that is being left.
-  if (document.activeElement === at.field) at.field.select();
+  if (document.activeElement === at.field && !isPressed) at.field.select();
 }
 
 /** A number that was stepped to, or taken over by Enter, is a whole one: the next digit begins another. */
 function markAnew(at: Visit): void {
   if (!isOfNumbers(at.field) || document.activeElement !== at.field) return;
   at.isFresh = true;
-  at.field.select();
+  if (!isPressed) at.field.select();
 }
 
 /** Three fields for X, Y and Z have their unit in common, behind the words above them. */
@@ -135,11 +137,15 @@ export function setupNumberFields(): void {
   });
   early("wheel", (_, { field }) => isNumberField(field) && leaveToPage(field));
   early("click", markOnFirstClick);
-  const press = ({ target, shiftKey }: PointerEvent) => {
+  const press = ({ target, shiftKey, button, ctrlKey }: PointerEvent) => {
+    // A menu would keep the release to itself.
+    isPressed = isOfNumbers(target) && button === 0 && !ctrlKey;
     // A press on digits that are still marked would be about to drag them away, and not to draw over some.
     if (isOfNumbers(target) && !shiftKey) getSelection()?.removeAllRanges();
   };
   document.addEventListener("pointerdown", press, { capture: true });
+  const lift = () => (isPressed = false);
+  for (const type of ["pointerup", "pointercancel"]) window.addEventListener(type, lift, { capture: true });
   // The little arrows obey the mouse, as which a finger's tap comes, too.
   const pressArrow = ({ target, button }: MouseEvent) => {
     // The menu of the other button would keep the release to itself.
@@ -293,13 +299,20 @@ function stepFinely(field: HTMLInputElement, whenDone: (act: () => void) => void
   });
 }
 
-/** The wheel scrolls: a field that can't be written to for a moment keeps its number. */
+/**
+ * The wheel scrolls: a field that can't be written to for a moment keeps its number. A trackpad turns it for a second after the
+ * fingers are lifted, and who types by then writes.
+ */
 function leaveToPage(field: HTMLInputElement): void {
   if (field.readOnly) return;
   field.readOnly = true;
-  setTimeout(() => {
+  const done = new AbortController();
+  function writeAgain() {
+    done.abort();
     field.readOnly = false;
-  });
+  }
+  setTimeout(writeAgain);
+  window.addEventListener("keydown", writeAgain, { capture: true, signal: done.signal });
 }
 
 /**

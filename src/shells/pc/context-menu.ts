@@ -1,5 +1,6 @@
 /** The menu of the right mouse button on the model: what can be done with the part under it, or what can be added. */
 import { byId } from "../../core/platform/elements.ts";
+import { isMenuPress } from "../../core/platform/keys.ts";
 import { raise } from "../../core/platform/page-events.ts";
 import { isPcEditor } from "../../core/platform/pc-layout.ts";
 import type { Editor } from "../../editor/editor-interface.ts";
@@ -13,13 +14,13 @@ const WANDERS = 5;
 export function setupContextMenu(editor: Editor): void {
   const viewport = byId("viewport");
   const menu = byId("pc-context");
-  /** The last one, if it was the right button's. */
+  /** The last one, if it asks for the menu. */
   let press: MouseEvent | undefined;
 
   window.addEventListener(
     "pointerdown",
     (event) => {
-      press = event.button === 2 ? event : undefined;
+      press = isMenuPress(event) ? event : undefined;
     },
     { capture: true },
   );
@@ -32,7 +33,7 @@ export function setupContextMenu(editor: Editor): void {
     if (!isPcEditor()) return;
     event.preventDefault();
     // Some systems ask for the menu before the button is let go, when the view may still be turned.
-    if (event.buttons & 2) window.addEventListener("pointerup", open, { once: true });
+    if (event.buttons) window.addEventListener("pointerup", open, { once: true });
     else open(event);
   });
 

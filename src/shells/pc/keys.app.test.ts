@@ -123,6 +123,15 @@ test("a field gives the keys back with Enter, which takes its value, and with Es
   await keyboard.press("Shift+Tab");
   await keyboard.press("ArrowUp");
   await expect(width).toHaveValue("63.25");
+  // What is marked before the click, Safari takes away after it: the next digit would be one more.
+  await keyboard.press("Tab");
+  const marked = () => page.evaluate(() => String(getSelection()));
+  await width.hover();
+  await page.mouse.down();
+  await expect(width).toHaveValue("63.25");
+  expect(await marked()).toBe("");
+  await page.mouse.up();
+  expect(await marked()).toBe("63,25");
   for (const _ of [1, 2]) await keyboard.press("Control+z");
 
   // The wheel scrolls over the field that has the focus.
@@ -131,6 +140,13 @@ test("a field gives the keys back with Enter, which takes its value, and with Es
   await page.mouse.wheel(0, 60);
   await expect.poll(() => page.locator("#pc-pane-object").evaluate(({ scrollTop }) => scrollTop)).toBeGreaterThan(0);
   await expect(width).toHaveValue("40");
+  // A trackpad turns it on for a second, and what is typed by then comes in.
+  const isWritten = await width.evaluate((field) => {
+    field.dispatchEvent(new WheelEvent("wheel", { bubbles: true }));
+    field.dispatchEvent(new KeyboardEvent("keydown", { key: "5", bubbles: true }));
+    return !(field as HTMLInputElement).readOnly;
+  });
+  expect(isWritten).toBe(true);
 
   // A size that is pressed on the model is edited, wherever its field has gone.
   await chooseInMenu(page, "Zobrazit", "Kóty rozměrů");

@@ -43,6 +43,41 @@ test("the right button offers what can be done there, and a double click picks a
   await expect(title).toHaveText("Kvádr 1");
 });
 
+test("on a Mac a click with Ctrl opens the menu, and Safari's pinch zooms the model", async ({ page }) => {
+  await page.addInitScript(() => Object.defineProperty(navigator, "platform", { value: "MacIntel" }));
+  await page.reload();
+  await makeProject(page, "Krabička");
+  await page.locator("[data-add=box]").evaluate((add: HTMLElement) => add.click());
+  const [clientX, clientY] = await inView(page, -40, 20);
+  const canvas = page.locator("#viewport canvas").first();
+  await canvas.evaluate(
+    (element, place) => {
+      const press = {
+        ...place,
+        ctrlKey: true,
+        buttons: 1,
+        bubbles: true,
+        cancelable: true,
+        isPrimary: true,
+        pointerId: 1,
+      };
+      element.dispatchEvent(new PointerEvent("pointerdown", { ...press, pointerType: "mouse" }));
+      element.dispatchEvent(new MouseEvent("contextmenu", press));
+      element.dispatchEvent(new PointerEvent("pointerup", { ...press, buttons: 0, pointerType: "mouse" }));
+    },
+    { clientX, clientY },
+  );
+  await expect(page.locator("#pc-context").getByRole("menuitem", { name: "Duplikovat" })).toBeVisible();
+
+  const turn = await canvas.evaluate((element) => {
+    let seen: WheelEvent | undefined;
+    element.addEventListener("wheel", (event) => (seen = event as WheelEvent), { once: true });
+    const pinch = Object.assign(new MouseEvent("gesturechange", { bubbles: true, cancelable: true }), { scale: 2 });
+    return { isLeft: element.dispatchEvent(pinch), by: seen?.deltaY, ctrl: seen?.ctrlKey };
+  });
+  expect(turn).toEqual({ isLeft: false, by: -100 * Math.log(2), ctrl: true });
+});
+
 test("of parts that lie behind one another, both mean the one in front", async ({ page }) => {
   await makeProject(page, "Krabička");
   const title = page.locator("#pc-right-title");
