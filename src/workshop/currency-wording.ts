@@ -1,10 +1,11 @@
 /** Units beside fields are written for crowns. A workshop that reckons in euros reads euros there. */
+import { isInEnglish } from "../core/platform/i18n.ts";
 import { on } from "../core/platform/page-events.ts";
 import { createTextLayer, followPageTexts } from "../core/platform/page-texts.ts";
 import type { Workshop } from "./workshop.ts";
 
 export function setupCurrencyWording(workshop: Workshop): void {
-  const inEuros = createTextLayer((text) => unitInEuros(text, document.documentElement.lang === "en"));
+  const inEuros = createTextLayer((text) => unitInEuros(text, isInEnglish()));
   let isFollowing = false;
 
   function update(changed: Node = document.body): void {

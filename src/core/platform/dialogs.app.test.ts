@@ -123,6 +123,22 @@ test("keys stay with the dialog, and a question takes none of those that somebod
   await expect(info).toContainText("5 ploch");
 });
 
+test("a field that the browser fills in by itself is no key press, and no fault", async ({ page }) => {
+  await goTo(page, "stock");
+  await page.getByRole("button", { name: "Přidat cívku" }).first().click();
+  const brand = page.locator("#add-spool-form [name=brand]");
+  await brand.click();
+  // Chromium tells of it in these words when somebody picks a brand from the list.
+  await brand.evaluate((field: HTMLInputElement) => {
+    const tell = (type: string) => field.dispatchEvent(new Event(type, { bubbles: true }));
+    tell("keydown");
+    field.value = "Prusament";
+    for (const type of ["input", "change", "keyup"]) tell(type);
+  });
+  await expect(brand).toHaveValue("Prusament");
+  await expect(page.locator("#toast")).not.toContainText("Něco se pokazilo");
+});
+
 test("a field takes what fits its range, with its own unit, and the arrow keys go in steps that fit", async ({
   page,
 }) => {

@@ -39,6 +39,9 @@ export function currentLang(): Language {
   return /^(cs|sk|$)/i.test(navigator.language ?? "") ? "cs" : "en";
 }
 
+/** The page itself doesn't tell: a browser that translates it writes its own language there. */
+export const isInEnglish = (): boolean => language === "en";
+
 export async function setupI18n(): Promise<void> {
   language = currentLang();
   if (language === "en") announce();

@@ -34,3 +34,14 @@ export function isTyping(event: KeyboardEvent): boolean {
   if (UNDO.test(keysOf(event))) return hasEntry(target);
   return target.matches('input:not([type="checkbox"]), textarea, select, [role="separator"]');
 }
+
+/**
+ * Where a browser or a password manager fills in a field, or somebody picks what is on offer there, an event tells of a key that
+ * nobody has pressed. It has no name, and no command is meant.
+ */
+export function dropUnnamedKeys(): void {
+  const follow = (event: Event) => {
+    if (!(event instanceof KeyboardEvent)) event.stopImmediatePropagation();
+  };
+  for (const type of ["keydown", "keyup"]) window.addEventListener(type, follow, { capture: true });
+}

@@ -19,6 +19,14 @@ import { noteUnsaved } from "./unsaved-edits.ts";
 
 /** The small setting that names the project to open again after a restart. */
 const ACTIVE_PROJECT = "nubrix-active";
+/** Names the project that a window is opening again; the end of the window lets go of it. */
+const REOPENING = "nubrix-reopening:";
+
+/** A browser that starts opens all its windows at once, and each of them shows what the first one is still opening. */
+async function reopenedElsewhere(): Promise<string | undefined> {
+  const { held = [] } = await navigator.locks.query();
+  return held.find(({ name }) => name?.startsWith(REOPENING))?.name?.slice(REOPENING.length);
+}
 
 interface SessionHost {
   repository: ProjectRepository;
@@ -109,14 +117,26 @@ export function createSession(host: SessionHost) {
     return false;
   }
 
+  let isShown: (() => void) | undefined;
+
   /**
    * A document that no tool can show must not lock the person out: the app goes on without it. One that is too much for
    * the device may even end the page, so it isn't opened by itself again before it was drawn.
    */
   async function reopenProject() {
-    const id = readSetting(ACTIVE_PROJECT) ?? (await repository.opened());
+    const remembered = async () => readSetting(ACTIVE_PROJECT) ?? (await repository.opened());
+    // Another window may have opened it between the first two.
+    const id = (await remembered()) ?? (await reopenedElsewhere()) ?? (await remembered());
     const project = id ? await repository.get(id) : undefined;
     if (!project) return;
+    await new Promise<void>((isHeld) => {
+      const hold = () =>
+        new Promise<void>((letGo) => {
+          isShown = letGo;
+          isHeld();
+        });
+      void navigator.locks.request(REOPENING + id, { mode: "shared" }, hold);
+    });
     await forget();
     window.addEventListener("pagehide", rememberProject, { once: true });
     try {
@@ -132,6 +152,7 @@ export function createSession(host: SessionHost) {
   function rememberProject() {
     window.removeEventListener("pagehide", rememberProject);
     if (loop.project) remember(loop.project.id);
+    isShown?.();
   }
 
   /** The small settings may be full; the database has more room. */

@@ -1,4 +1,5 @@
 /** Keeps the whole page worded for the mouse and the keyboard at hand while the PC workspace is set up. English texts fit both. */
+import { isInEnglish } from "../../core/platform/i18n.ts";
 import { forKeyboard } from "../../core/platform/keys.ts";
 import { on } from "../../core/platform/page-events.ts";
 import { createTextLayer, followPageTexts } from "../../core/platform/page-texts.ts";
@@ -11,7 +12,7 @@ export function setupMouseWording(): () => void {
   let isFollowing = false;
 
   function update(changed: Node = document.body): void {
-    if (!isPcShell() || document.documentElement.lang === "en") {
+    if (!isPcShell() || isInEnglish()) {
       forMouse.restore(changed);
       return;
     }
