@@ -18,6 +18,8 @@ import type { Merged, SyncWork } from "./sync-work.ts";
 import type { SyncStep } from "./sync-worker.ts";
 
 const AFTER_WRITE_MS = 8_000;
+/** Whoever works on and on isn't put off for longer: some computers forget everything as soon as their person goes. */
+const AT_MOST_MS = 30_000;
 const REPEAT_MS = 120_000;
 const MOMENT_MS = 3_000;
 
@@ -26,6 +28,8 @@ export function schedulePasses(hooks: SyncHooks, ways: Ways) {
   const { work, stop } = startSyncWork();
   let running: { done: Promise<boolean>; ending: AbortController; isOffline: boolean } | undefined;
   let afterWrite: ReturnType<typeof setTimeout> | undefined;
+  /** When the first of the writes that wait has to go at the latest. */
+  let latest: number | undefined;
 
   /** Runs a pass and says whether it went well. A pass that is running already is the one. */
   function syncNow(manual = false): Promise<boolean> {
@@ -89,7 +93,15 @@ export function schedulePasses(hooks: SyncHooks, ways: Ways) {
   /** Restarts the wait after which a pass follows the last write. */
   function schedule() {
     clearTimeout(afterWrite);
-    if (getSyncKey()) afterWrite = setTimeout(() => void syncAll(), AFTER_WRITE_MS);
+    if (!getSyncKey()) return;
+    latest ??= performance.now() + AT_MOST_MS;
+    afterWrite = setTimeout(
+      () => {
+        latest = undefined;
+        void syncAll();
+      },
+      Math.min(AFTER_WRITE_MS, latest - performance.now()),
+    );
   }
 
   const whenSeen = () => {

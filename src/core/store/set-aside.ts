@@ -133,10 +133,13 @@ export async function forgetAside(owner: string): Promise<void> {
 export const isAside = (owner: string): Promise<boolean> =>
   withDatabase(openAside(), async (aside) => (await aside.count("rows", rangeUnder(owner))) > 0);
 
-/** Copies what was put away for this owner to where there is nothing yet: all of it, or what belongs to shared records. */
+/**
+ * Copies what was put away for this owner to where there is nothing yet: all of it, or what belongs to shared records. Never a
+ * printer's key: whoever comes has only said the same name.
+ */
 export const bringAlong = (owner: string, isWhole: boolean): Promise<void> =>
   withDatabase(openAside(), (aside) =>
-    copyFrom(aside, owner, isWhole ? undefined : (...row) => recordOf(...row) !== undefined),
+    copyFrom(aside, owner, (...row) => (isWhole ? row[0] !== "trelmo-secrets" : recordOf(...row) !== undefined)),
   );
 
 async function copyFrom(
