@@ -24,9 +24,17 @@ const TYPES = new Map([
   [".webm", "video/webm"],
 ]);
 
+/** Mail filters, and links in PDF files, write the "#" of a shared project's link as "%23": it would be a page that doesn't exist. */
+const SPOILT_LINK = /^\/app\/%23(share=[\w.-]+)/;
+
 export function appFiles(folder: string): Responder {
   const policy = pagePolicy(folder);
   return async (request, response) => {
+    const [, link] = SPOILT_LINK.exec(request.url ?? "") ?? [];
+    if (link) {
+      response.writeHead(302, { Location: `/app/#${link}`, "Cache-Control": "no-store" }).end();
+      return;
+    }
     const path = filePath(request.url ?? "/");
     const found = await openFile(join(folder, path), folder, request);
     if (!found) {

@@ -130,6 +130,12 @@ test("files come with their type, their policy and the right memory", async () =
   await ended;
 });
 
+test("a shared project's link opens, too, when a mail filter has written its # as %23", async () => {
+  const { address } = await start({ DATA_DIR: join(folder, "links") });
+  const answer = await fetch(new URL("/app/%23share=AAAA.B-_C", address), { redirect: "manual" });
+  expect([answer.status, answer.headers.get("location")]).toEqual([302, "/app/#share=AAAA.B-_C"]);
+});
+
 test("parts of a file, and wishes that make no sense", async () => {
   const { address, program } = await start({});
   const parts: [range: string, status: number, text: string][] = [

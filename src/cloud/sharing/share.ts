@@ -13,7 +13,14 @@ import { getSyncKey, isLoggedIn } from "../account/account-store.ts";
 import { showLoginNotice } from "../account/login-gate.ts";
 import { copyText } from "../account/rescue-key.ts";
 import { ask, type ServerRequest, TRANSFER_MS } from "../server-request.ts";
-import { decryptProject, encryptProject, parseShareLink, type ShareLink, shareAddress } from "./shared-project.ts";
+import {
+  decryptProject,
+  encryptProject,
+  opensHereOnly,
+  parseShareLink,
+  type ShareLink,
+  shareAddress,
+} from "./shared-project.ts";
 
 declare module "../../core/platform/page-events.ts" {
   interface PageEvents {
@@ -74,7 +81,11 @@ export function setupShare({
 
   function awaitLogin(): void {
     const { name } = readFields(WAITING);
-    if (name) showLoginNotice(`Projekt „${name}“ na tebe čeká. Otevře se, jakmile se přihlásíš nebo si založíš účet.`);
+    // Whoever goes on from a chat's own browser to another one takes along an address without the link.
+    if (name)
+      showLoginNotice(
+        `Projekt „${name}“ na tebe čeká. Otevře se, jakmile se tady přihlásíš nebo si založíš účet. V jiném prohlížeči otevři odkaz znovu.`,
+      );
   }
 
   function openWaiting(): void {
@@ -123,6 +134,7 @@ export function setupShare({
     void copyText(input("share-link").value, "Odkaz zkopírován.", "Zkopíruj odkaz ručně (Ctrl+C).");
   };
 
+  byId("share-here-only").hidden = !opensHereOnly;
   if (isLoggedIn()) setTimeout(openWaiting, OPEN_AFTER_MS);
   else awaitLogin();
   openAddress();

@@ -17,6 +17,8 @@ export interface ShareLink {
 }
 
 const SHARE_BASE = `${SITE_URL}/app/`;
+/** Whoever gets a link to such an address looks for the project on their own device. */
+export const opensHereOnly = /^https?:\/\/(127\.0\.0\.1|localhost|\[::1\])[:/]/.test(SHARE_BASE);
 const CIPHER = { name: "AES-GCM", length: 256 };
 
 /** What follows "#" is no part of any request, so the key stays between the people who have the link. */

@@ -30,19 +30,25 @@ const quote = {
 };
 const ALL = { card: true, care: true, stl: true, color3mf: true, preview: true };
 
-const pack = async ({ zipFolder, ...options }: Partial<OrderPackageOptions> & { zipFolder?: string } = {}) => {
-  const { bytes, ...names } = await buildCustomerOrderZip(quote, {
-    design: cleanQuoteDesign({ zipFolder }),
-    project,
-    isCustomerModel: true,
-    wanted: ALL,
-    writers: {
-      createCADClient: () => ({}) as CadClient,
-      export3MF: async (parts, name) => write3MF(parts, name),
+const pack = async (
+  { zipFolder, ...options }: Partial<OrderPackageOptions> & { zipFolder?: string } = {},
+  name = quote.job.job,
+) => {
+  const { bytes, ...names } = await buildCustomerOrderZip(
+    { ...quote, job: { ...quote.job, job: name } },
+    {
+      design: cleanQuoteDesign({ zipFolder }),
+      project,
+      isCustomerModel: true,
+      wanted: ALL,
+      writers: {
+        createCADClient: () => ({}) as CadClient,
+        export3MF: async (parts, name) => write3MF(parts, name),
+      },
+      zip: async (files) => zipSync(files),
+      ...options,
     },
-    zip: async (files) => zipSync(files),
-    ...options,
-  });
+  );
   return { ...names, files: unzipSync(bytes) };
 };
 
@@ -59,8 +65,15 @@ test("the package holds the card, the model, its picture and the care card, whic
   ]);
   expect(Object.keys(files)).toEqual(fileList);
   const care = strFromU8(files[fileList[4]!]!);
+  expect(files[fileList[4]!]!.subarray(0, 3), "the mark of UTF-8").toEqual(Uint8Array.of(0xef, 0xbb, 0xbf));
   for (const name of fileList) expect(care).toContain(`- ${name}`);
   expect(care).toMatch(/Materiál: {8}PETG černá \(84 g\)\n.*151,20.*75 °C/s);
+});
+
+test("Windows can unpack an order with the longest name that fits into its field", async () => {
+  const { zipName, fileList } = await pack({ project: { ...project, name: "m".repeat(100) } }, "n".repeat(100));
+  for (const file of fileList)
+    expect(`C:\\Users\\Novakova\\Downloads\\${zipName.slice(0, -4)}\\${file}`.length).toBeLessThan(260);
 });
 
 test("the model is packed as it stands, with Z up and its mirror image", async () => {

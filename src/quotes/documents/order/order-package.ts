@@ -33,6 +33,9 @@ interface CustomerOrderZip {
   readonly fileList: readonly string[];
 }
 
+/** Without it iPhones and Safari take a plain text for one in Latin letters, and spoil the Czech ones. */
+const UTF_8_MARK = "\ufeff";
+
 export async function buildCustomerOrderZip(
   quote: ShownQuote,
   options: OrderPackageOptions,
@@ -51,7 +54,8 @@ export async function buildCustomerOrderZip(
   if (picture) files[names.preview] = picture;
   if (wanted.care) {
     const includedFiles = [...Object.keys(files), names.care];
-    files[names.care] = strToU8(buildCareGuideText(quote, { ...options, isCustomerModel, includedFiles }));
+    const text = buildCareGuideText(quote, { ...options, isCustomerModel, includedFiles });
+    files[names.care] = strToU8(UTF_8_MARK + text);
   }
   const fileList = Object.keys(files);
   if (!fileList.length) throw new Refusal("Vyber alespoň jednu položku, která se má zabalit do ZIPu.");

@@ -17,6 +17,9 @@ export interface PackageNames extends PackageContent<string> {
   readonly folder: string;
 }
 
+/** Windows unpacks into a folder of the same name, and nothing whose whole path is longer than 259 characters. */
+const LONGEST_FOLDER = 50;
+
 /** With their folder: every file lies in it. */
 export function packageNames(
   { job }: QuoteToShow,
@@ -33,7 +36,7 @@ export function packageNames(
   const folder = safeZipName(
     zipFolder.replace(/\{\w+\}/g, (token) => tokens.get(token.toLowerCase()) ?? token),
     `Zakazka-${order}`,
-  );
+  ).slice(0, LONGEST_FOLDER);
   return {
     folder,
     card: `${folder}/Karta-zakazky-${order}.html`,
