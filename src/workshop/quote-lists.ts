@@ -5,7 +5,8 @@ import { newestFirst, piecesOf, totalOf } from "../core/model/orders.ts";
 import { czechDate } from "../core/model/phrases.ts";
 import { matchesQuery } from "../core/model/text-search.ts";
 import type { QuoteRecord } from "../core/model/workshop-records.ts";
-import { byId, input, make, own } from "../core/platform/elements.ts";
+import { byId, input, make, own, ownFilament } from "../core/platform/elements.ts";
+import { filamentInLanguage } from "../core/platform/i18n.ts";
 import { addNearWindow, recordElement, redraw } from "./record-cards.ts";
 import type { Workshop } from "./workshop.ts";
 
@@ -38,7 +39,7 @@ export function setupQuoteLists(workshop: Workshop): (actions: QuoteActions) => 
     const title = own(make("b", "", job?.job));
     const about = make("small");
     // A spool or a printer without an id is the app's own, a usual one.
-    const spoolName = spool?.id ? named(spool.label) : spool?.label;
+    const spoolName = spool?.id ? ownFilament(make("span", "", spool.label)) : spool?.label;
     const printerName = meta?.printerId ? named(meta.printerName) : meta?.printerName;
     const used = cost?.used > 0 && `${czechNumber(cost.used)} g`;
     const facts = [czechDate(createdAt), named(job?.client), `${piecesOf(quote)} ks`, spoolName, printerName, used];
@@ -59,4 +60,4 @@ export function setupQuoteLists(workshop: Workshop): (actions: QuoteActions) => 
 const named = (name: string | undefined) => (name ? own(make("span", "", name)) : undefined);
 
 const isAbout = ({ job, spool, meta }: QuoteRecord, query: string): boolean =>
-  matchesQuery(query, job?.job, job?.client, spool?.label, meta?.printerName);
+  matchesQuery(query, job?.job, job?.client, spool?.label, filamentInLanguage(spool?.label ?? ""), meta?.printerName);

@@ -126,6 +126,39 @@ test("the stock is filtered by words, quality and colour, and a new spool shows 
   await expect(page.locator("#quote-spool-chip")).toContainText("Modrá");
 });
 
+test("in English the catalogue's colours are typed, found and read in English, and somebody's own stay", async ({
+  page,
+}) => {
+  const speak = async (language: string) => {
+    await goTo(page, "settings");
+    await page.locator("[data-settings-tab=about]").click();
+    await page.locator("#setting-language").selectOption(language);
+    await expect(page.locator("[data-nav=stock]")).toHaveText(language === "en" ? "Print" : "Tisk");
+    await openStock(page);
+  };
+  const names = page.locator("#stock-spools .spool-card .spool-head > b");
+  await openStock(page);
+  await addSpool(page, { color: "Red" });
+  await addSpool(page, { color: "cervena", label: "Lesk" });
+
+  await speak("en");
+  await page.locator("[data-print-tab=spools]").click();
+  await page.locator("#stock-screen [data-add-spool]:visible").click();
+  await page.locator("#add-spool-form [name=color]").fill("red");
+  await expect(page.locator("#add-spool-form [name=hex]")).toHaveValue("#e04b53");
+  await page.locator("#add-spool-save").click();
+  await expect(names).toHaveText(["PETG · Red", "Lesk", "PETG · Red"]);
+  await page.locator("#spool-find").fill("red");
+  await expect(names).toHaveCount(3);
+  await page.locator("#spool-color-btn").click();
+  await expect(page.locator("#color-filter-list button")).toHaveText([/^All colours/, /^Red3 pcs/]);
+  await page.keyboard.press("Escape");
+
+  await speak("cs");
+  await page.locator("#spool-find").fill("");
+  await expect(names).toHaveText(["PETG · Red", "Lesk", "PETG · Červená"]);
+});
+
 test("what was changed while the stock was hidden is there with the screen, and doesn't wait for the reading", async ({
   page,
 }) => {

@@ -74,6 +74,10 @@ const COLOUR_SWATCHES = {
 
 export const colors: readonly string[] = Object.keys(COLOUR_SWATCHES);
 
+/** Whether the name of a colour, a material or a spool holds a Czech word that comes from here, and not from somebody. */
+export const hasCatalogueWord = (name: string): boolean =>
+  name.split(" · ").some((part) => colors.includes(part) || part === "Jiný");
+
 /** By folded name. */
 export const colorHex: ReadonlyMap<string, string> = new Map(
   Object.entries(COLOUR_SWATCHES).map(([name, swatch]) => [fold(name), swatch]),
@@ -88,6 +92,7 @@ const ALIASES: ReadonlyMap<string, readonly string[]> = new Map([
   ["Prof. Lab", ["Professional Lab"]],
   ["Průhledná", ["transparentní", "clear"]],
   ["Přírodní", ["natural"]],
+  ["Šedá", ["gray"]],
   ["Vícebarevná", ["multicolor"]],
   ["Tělová", ["kůže"]],
 ]);

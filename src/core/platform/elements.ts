@@ -1,3 +1,5 @@
+import { hasCatalogueWord } from "../model/filament-catalog.ts";
+
 type ElementClass<T extends HTMLElement> = abstract new () => T;
 
 /** The page's element with this id, as the given class. A missing or different one is named at once, at start-up. */
@@ -30,6 +32,12 @@ export function make<Tag extends keyof HTMLElementTagNameMap>(
 /** Somebody's own words are not translated. */
 export function own<Kind extends HTMLElement>(element: Kind): Kind {
   element.translate = false;
+  return element;
+}
+
+/** Nor is the name of a colour or a spool, unless the catalogue's words are in it. */
+export function ownFilament<Kind extends HTMLElement>(element: Kind): Kind {
+  element.translate = hasCatalogueWord(element.textContent ?? "");
   return element;
 }
 

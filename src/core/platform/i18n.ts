@@ -4,6 +4,7 @@
  * wiki). `{}` stands for a value put into the text, `{t}` for a part that is translated by itself; `npm test` names what is missing.
  * Of a text with two meanings, one is told apart by its element: `"Další|next": "Next"` translates it where `data-meaning` is "next".
  */
+import { hasCatalogueWord } from "../model/filament-catalog.ts";
 import { select } from "./elements.ts";
 import { createLookup, type Lookup, type TranslationDictionary } from "./i18n-lookup.ts";
 import { DEVICE_SETTINGS } from "./kept-by-device.ts";
@@ -71,6 +72,13 @@ export function translateText(text: string): string {
 
 /** A text in the chosen language, for what is drawn or leaves the page: notifications, files. */
 export const inLanguage = (text: string): string => (language === "en" && lookup?.(text, false)) || text;
+
+/** The same for the name of a colour, a material or a spool, of which somebody may have typed any part. */
+export const filamentInLanguage = (name: string): string =>
+  name
+    .split(" · ")
+    .map((part) => (hasCatalogueWord(part) ? inLanguage(part) : part))
+    .join(" · ");
 
 function announce(): void {
   document.documentElement.lang = language;

@@ -10,7 +10,7 @@ import { sentenceOf } from "../../core/model/refusal.ts";
 import { readyToPrint, spoolPct } from "../../core/model/stock-rules.ts";
 import type { NewRecord, QuoteJob, QuoteRecord, SpoolRecord } from "../../core/model/workshop-records.ts";
 import { fieldsOf, filePicker, offer, option } from "../../core/platform/controls.ts";
-import { button, byId, onPress, select, showFields } from "../../core/platform/elements.ts";
+import { button, byId, onPress, ownFilament, select, showFields } from "../../core/platform/elements.ts";
 import { wantedIn } from "../../core/platform/number-field.ts";
 import { raise } from "../../core/platform/page-events.ts";
 import { typingIsDone } from "../../core/session/typed-work.ts";
@@ -61,7 +61,9 @@ export function setupCalculator({ stock, documents }: CalculatorHost) {
     if (!spool) return;
     const printer = workshop.selectedPrinter();
     const { visible } = workshop;
-    offer(spoolPicker, visible, () => visible.map((each) => option(`${each.label} · ${spoolPct(each)} %`, each.id)));
+    offer(spoolPicker, visible, () =>
+      visible.map((each) => ownFilament(option(`${each.label} · ${spoolPct(each)} %`, each.id))),
+    );
     spoolPicker.value = String(spool.id);
     printerPicker.replaceChildren(
       ...workshop.printers.map(

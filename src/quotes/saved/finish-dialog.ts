@@ -6,6 +6,7 @@ import type { QuoteRecord } from "../../core/model/workshop-records.ts";
 import { fieldsOf } from "../../core/platform/controls.ts";
 import { openDialog } from "../../core/platform/dialogs.ts";
 import { byId, dialog, input } from "../../core/platform/elements.ts";
+import { filamentInLanguage } from "../../core/platform/i18n.ts";
 import { run } from "../../core/platform/work-queue.ts";
 import { loadExtras, saveExtras } from "../../core/store/extras.ts";
 import { STOCK_STORES } from "../../core/store/workshop-db.ts";
@@ -52,7 +53,7 @@ export function setupFinishDialog({
     JSON.stringify([filamentLeft(...known), filamentInDoubt(...known), shareToLog(...known)]);
 
   const named = (...known: Parameters<typeof filamentCuts>) =>
-    filamentCuts(...known).map(({ spool, grams }) => `${spool.label} ${Math.round(grams)} g`);
+    filamentCuts(...known).map(({ spool, grams }) => `${filamentInLanguage(spool.label)} ${Math.round(grams)} g`);
 
   function showRest(quote: QuoteRecord) {
     shown = restOf(quote, workshop);

@@ -1,11 +1,11 @@
 /** What was read from a document, as rows. */
+import { hasCatalogueWord } from "../../core/model/filament-catalog.ts";
 import { cents, currency as money } from "../../core/model/money.ts";
 import { joined } from "../../core/model/phrases.ts";
 import { hashRecord } from "../../core/model/record-hash.ts";
 import { finishLabels } from "../../core/model/workshop-labels.ts";
 import type { SpoolRecord } from "../../core/model/workshop-records.ts";
 import { make } from "../../core/platform/elements.ts";
-import { inLanguage } from "../../core/platform/i18n.ts";
 import type { ReadSpool } from "../spools/new-spool.ts";
 import type { Workshop } from "../workshop.ts";
 import { likenessOf } from "./recognition/invoice-lines.ts";
@@ -33,14 +33,13 @@ export function showInvoice(list: HTMLElement, invoice: Invoice, { currency, spo
   const id = hashRecord(invoice.items.map(({ label, net, qty, price }) => [label, net, qty, price]));
   const rows = invoice.items.map((item, index) => {
     const delivery = `${id}-${index}`;
-    const named = inLanguage(item.label);
     const same = spools.filter((spool) => spool.delivery === delivery);
     const likeness = Math.max(0, ...same.map((spool) => likenessOf(invoice.marks, spool.invoiceMarks)));
     // A photo may have misread some of its marks.
     const isInStock = likeness >= 0.5;
     // An order and an advance invoice have another number than the invoice, and may list more goods. So may next month's.
     const isLike = ({ delivery: line, label, net }: SpoolRecord) =>
-      line === delivery || (line && [item.label, named].includes(label) && net === item.net);
+      line === delivery || (line && label === item.label && net === item.net);
     const row = make("label", "read-item");
     const tick = make("input");
     tick.type = "checkbox";
@@ -60,7 +59,7 @@ export function showInvoice(list: HTMLElement, invoice: Invoice, { currency, spo
         item.brand || !haveBrands ? "" : "⚠ chybí značka",
       ]),
     );
-    return { item: { ...item, label: named, delivery, invoiceMarks: invoice.marks }, row, tick };
+    return { item: { ...item, delivery, invoiceMarks: invoice.marks }, row, tick };
   });
   list.replaceChildren(...warnings(invoice).map((text) => make("p", "warning", text)), ...rows.map(({ row }) => row));
   return () => rows.filter(({ tick }) => tick.checked).map(({ item }) => item);
@@ -87,13 +86,13 @@ function spoolParts(spool: InvoiceItem, facts: readonly string[]): HTMLElement[]
   const { label, material, finish, brand, hex } = spool;
   const swatch = make("span", "swatch");
   swatch.style.setProperty("--swatch", hex);
-  return [swatch, nameAndFacts(inLanguage(label), joined(material, finishLabels[finish], brand, ...facts))];
+  return [swatch, nameAndFacts(label, joined(material, finishLabels[finish], brand, ...facts))];
 }
 
 function nameAndFacts(name: string, about: string, unnamed = ""): HTMLElement {
   const text = make("div");
   const title = make("b", "", name || unnamed);
-  title.translate = !name;
+  title.translate = !name || hasCatalogueWord(name);
   text.append(title, make("small", "", about));
   return text;
 }

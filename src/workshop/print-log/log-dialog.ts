@@ -7,7 +7,7 @@ import type { ListedProject } from "../../core/model/types.ts";
 import type { NewRecord, PrintLogRecord, PrintStatus, QuoteRecord } from "../../core/model/workshop-records.ts";
 import { fieldsOf, option } from "../../core/platform/controls.ts";
 import { openDialog } from "../../core/platform/dialogs.ts";
-import { byId, dialog, make, select } from "../../core/platform/elements.ts";
+import { byId, dialog, make, ownFilament, select } from "../../core/platform/elements.ts";
 import { run } from "../../core/platform/work-queue.ts";
 import type { ReadSlicerFile } from "../../printing/printing-interface.ts";
 import { loadFinishedProjects } from "../finished-projects.ts";
@@ -78,7 +78,7 @@ export function setupLogDialog(
     const { spools, printers } = workshop;
     showSources(sourceGroups(workshop, await loadFinishedProjects(listProjects)));
     known = listed = { quotes: workshop.quotes, prints: workshop.prints };
-    const spoolEntries = spools.map((spool) => option(`${spool.label} · ${spoolPct(spool)} %`, spool.id));
+    const spoolEntries = spools.map((spool) => ownFilament(option(`${spool.label} · ${spoolPct(spool)} %`, spool.id)));
     fill("spool", "— Bez přiřazené cívky —", spoolEntries);
     fill(
       "printer",

@@ -2,7 +2,7 @@ import "./shopping.css";
 import { spoolSwatch } from "../../core/model/filament-catalog.ts";
 import { counted, joined } from "../../core/model/phrases.ts";
 import { openDialog } from "../../core/platform/dialogs.ts";
-import { button, byId, dialog, make, own } from "../../core/platform/elements.ts";
+import { button, byId, dialog, make, ownFilament } from "../../core/platform/elements.ts";
 import { download } from "../../core/platform/files.ts";
 import { inLanguage } from "../../core/platform/i18n.ts";
 import type { Workshop } from "../workshop.ts";
@@ -43,7 +43,7 @@ export function setupShoppingList(workshop: Workshop): void {
     const card = make("div", "shopping-item");
     card.dataset.level = level;
     card.style.setProperty("--swatch", spoolSwatch(spool));
-    const title = own(make("b", "", spool.label));
+    const title = ownFilament(make("b", "", spool.label));
     const about = make("small", "", joined(spool.material, spool.brand, spool.color, `skladem ${qty} ks`));
     const price = make("small", "amount", workshop.currency(cost));
     card.append(make("span", "ring"), title, make("b", "amount", `Dokoupit ${need} ks`), about, price);

@@ -10,7 +10,7 @@ import { finishLabels, qualityLabels } from "../../core/model/workshop-labels.ts
 import { choice, fieldsOf, option, pctSlider } from "../../core/platform/controls.ts";
 import { openDialog } from "../../core/platform/dialogs.ts";
 import { byId, dialog, select } from "../../core/platform/elements.ts";
-import { inLanguage } from "../../core/platform/i18n.ts";
+import { filamentInLanguage } from "../../core/platform/i18n.ts";
 import { setNotice } from "../notices.ts";
 import type { Workshop } from "../workshop.ts";
 import { enteredSpool, labelTemp, type ReadSpool, USUAL_PRICE } from "./new-spool.ts";
@@ -26,7 +26,7 @@ interface AddSpoolDialog {
 }
 
 /** The catalogue's own name of a colour that was typed in the language on show. */
-const colourCalled = (typed: string) => colors.find((color) => fold(inLanguage(color)) === fold(typed)) ?? typed;
+const colorCalled = (typed: string) => colors.find((color) => fold(filamentInLanguage(color)) === fold(typed)) ?? typed;
 
 export function setupAddSpool(workshop: Workshop): AddSpoolDialog {
   const fields = fieldsOf("add-spool-form");
@@ -51,7 +51,7 @@ export function setupAddSpool(workshop: Workshop): AddSpoolDialog {
     fields.fill({
       material,
       brand: spool.brand,
-      color: inLanguage(spool.color ?? ""),
+      color: filamentInLanguage(spool.color ?? ""),
       hex: isHexColor(spool.hex) ? spool.hex : BLACK,
       printTemp: labelTemp({ ...spool, material }),
       price: spool.price ?? usualCost(USUAL_PRICE, workshop.currencyCode),
@@ -68,7 +68,7 @@ export function setupAddSpool(workshop: Workshop): AddSpoolDialog {
 
   /** The wheel follows a colour that the catalogue knows by name. */
   function showColor(name: string) {
-    const swatch = colorHex.get(fold(catalogValue(colourCalled(name), colors))) ?? "";
+    const swatch = colorHex.get(fold(catalogValue(colorCalled(name), colors))) ?? "";
     if (isHexColor(swatch)) fields.fill({ hex: swatch });
     showPattern(isHexColor(swatch) ? "" : swatch);
   }
@@ -79,16 +79,17 @@ export function setupAddSpool(workshop: Workshop): AddSpoolDialog {
   }
 
   function suggest(list: string, facet: Facet) {
-    byId(list).replaceChildren(...knownValues(workshop.spools, facet).map((value) => option("", inLanguage(value))));
+    const values = knownValues(workshop.spools, facet).map(filamentInLanguage);
+    byId(list).replaceChildren(...values.map((value) => option("", value)));
   }
 
   async function save() {
     const { text, number } = fields;
-    const entered = enteredSpool({
+    const spool = enteredSpool({
       label: text("label"),
       material: text("material"),
       brand: text("brand"),
-      color: colourCalled(text("color")),
+      color: colorCalled(text("color")),
       printTemp: text("printTemp"),
       // The name tells what several colours look like.
       hex: pattern ? "" : text("hex"),
@@ -99,7 +100,6 @@ export function setupAddSpool(workshop: Workshop): AddSpoolDialog {
       pct: pct.value,
       price: number("price"),
     });
-    const spool = text("label") ? entered : { ...entered, label: inLanguage(entered.label) };
     try {
       const id = await workshop.change(["spools"], ({ spools }) => spools.add(spool));
       dialog("add-spool-dialog").close();

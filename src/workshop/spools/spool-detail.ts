@@ -18,7 +18,8 @@ import { finishLabels, qualityLabels } from "../../core/model/workshop-labels.ts
 import type { SpoolRecord } from "../../core/model/workshop-records.ts";
 import { choice, fieldsOf, pctSlider } from "../../core/platform/controls.ts";
 import { confirmDialog, openDialog, TO_BE_CONTINUED } from "../../core/platform/dialogs.ts";
-import { button, byId, dialog, make } from "../../core/platform/elements.ts";
+import { button, byId, dialog, make, ownFilament } from "../../core/platform/elements.ts";
+import { filamentInLanguage } from "../../core/platform/i18n.ts";
 import { run } from "../../core/platform/work-queue.ts";
 import { setNotice } from "../notices.ts";
 import type { Workshop } from "../workshop.ts";
@@ -72,6 +73,7 @@ export function setupSpoolDetail({ workshop, openLog }: SpoolDetailHost): (spool
       "detail-success": rate === null ? "—" : `${rate} %`,
     };
     for (const [id, text] of Object.entries(texts)) byId(id).textContent = text;
+    ownFilament(byId("detail-title"));
   }
 
   function showDryings({ driedAt, dryLog = [] }: SpoolRecord) {
@@ -133,7 +135,8 @@ export function setupSpoolDetail({ workshop, openLog }: SpoolDetailHost): (spool
       await workshop.change(["spools"], ({ spools }) => spools.delete(id));
       setNotice("Cívka odebrána ze skladu.");
     };
-    confirmDialog(`Odebrat „${label}“?`, "Cívka bude odstraněna ze skladu.", remove, "Odebrat cívku");
+    const question = `Odebrat „${filamentInLanguage(label)}“?`;
+    confirmDialog(question, "Cívka bude odstraněna ze skladu.", remove, "Odebrat cívku");
   };
   return open;
 }

@@ -1,6 +1,6 @@
 /** The fields by which the stock is filtered. */
 
-import { colorHex, colors, DEFAULT_SWATCH, hasFacet, spoolSwatch } from "../../core/model/filament-catalog.ts";
+import { colorHex, DEFAULT_SWATCH, hasCatalogueWord, spoolSwatch } from "../../core/model/filament-catalog.ts";
 import { spoolQty } from "../../core/model/stock-rules.ts";
 import { fold } from "../../core/model/text-search.ts";
 import { qualityLabels } from "../../core/model/workshop-labels.ts";
@@ -9,10 +9,10 @@ import { choice, offer, option } from "../../core/platform/controls.ts";
 import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input, make, select } from "../../core/platform/elements.ts";
 import type { Workshop } from "../workshop.ts";
-import { offeredValues } from "./spool-filter.ts";
+import { isCalled, offeredValues } from "./spool-filter.ts";
 
 const ALL_COLORS = "Všechny barvy";
-const isOfApp = (color: string) => !color || colors.includes(color);
+const isOfApp = (color: string) => !color || hasCatalogueWord(color);
 
 export function setupSpoolFilterBar(workshop: Workshop): void {
   const filterQuality = (value: string) => workshop.filter({ quality: value as SpoolQuality | "" });
@@ -47,7 +47,7 @@ export function setupSpoolFilterBar(workshop: Workshop): void {
   }
 
   function colorRow(color: string): HTMLElement {
-    const spools = workshop.spools.filter((spool) => hasFacet(spool, "color", color));
+    const spools = workshop.spools.filter((spool) => isCalled(spool, "color", color));
     const pieces = spools.reduce((sum, spool) => sum + spoolQty(spool), 0);
     const row = make("button");
     row.ariaPressed = String(color === workshop.filters.color);
@@ -70,7 +70,7 @@ export function setupSpoolFilterBar(workshop: Workshop): void {
   }
 
   function swatchOf(color: string): string {
-    const spool = workshop.spools.find((each) => hasFacet(each, "color", color));
+    const spool = workshop.spools.find((each) => isCalled(each, "color", color));
     const word = fold(color)
       .split(" ")
       .find((each) => colorHex.has(each));

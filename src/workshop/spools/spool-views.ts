@@ -1,7 +1,7 @@
 /** The spools as cards and as colour dots, with their quick steps. */
 
 import "./spools.css";
-import { colors, spoolSwatch } from "../../core/model/filament-catalog.ts";
+import { spoolSwatch } from "../../core/model/filament-catalog.ts";
 import { czechDate, joined } from "../../core/model/phrases.ts";
 import {
   LOW_PCT,
@@ -16,7 +16,7 @@ import {
 } from "../../core/model/stock-rules.ts";
 import { finishLabels, qualityLabels } from "../../core/model/workshop-labels.ts";
 import type { SpoolRecord } from "../../core/model/workshop-records.ts";
-import { make, own } from "../../core/platform/elements.ts";
+import { make, ownFilament } from "../../core/platform/elements.ts";
 import { run } from "../../core/platform/work-queue.ts";
 import { setNotice } from "../notices.ts";
 import { maybeSendWorkshopAlert } from "../notifications/notifications.ts";
@@ -68,7 +68,7 @@ export function createSpoolViews({ workshop, openDetail, openPrice }: SpoolViewH
     const card = spoolElement("article", "spool-card", spool);
     card.classList.toggle("low", pct <= LOW_PCT || level !== "ok");
 
-    const title = own(make("b", "", spool.label));
+    const title = ownFilament(make("b", "", spool.label));
     const dried = czechDate(spool.driedAt);
     const about = joined(
       spool.material,
@@ -105,8 +105,7 @@ export function createSpoolViews({ workshop, openDetail, openPrice }: SpoolViewH
     dot.ariaLabel = `${spool.label}, ${qty} ks`;
     const ring = make("span", "ring");
     ring.append(make("em", "", `${qty} ks`));
-    const name = make("span", "", spool.color || spool.label);
-    name.translate = colors.includes(spool.color ?? "");
+    const name = ownFilament(make("span", "", spool.color || spool.label));
     dot.append(ring, name);
     dot.onclick = () => choose(spool, pressed);
     return dot;
