@@ -1,4 +1,5 @@
-import { expect, test } from "./app.ts";
+import type { Page } from "@playwright/test";
+import { expect, makeProject, test } from "./app.ts";
 
 test("the app opens on the screen that the address names", async ({ page }) => {
   await expect(page.locator("#boot")).toBeHidden();
@@ -91,6 +92,22 @@ test("whoever lets the page store nothing reads what helps, in their language", 
     await page.reload();
     await expect(page.locator("#boot-message")).toHaveText(text);
   }
+});
+
+test("every window that a browser opens again has its own project, and each new one the last", async ({ page }) => {
+  const title = (window: Page) => window.locator("#project-title");
+  const open = async () => {
+    const window = await page.context().newPage();
+    await window.goto("/");
+    return window;
+  };
+  await makeProject(page, "Víko");
+  await makeProject(await open(), "Dno");
+  await page.reload();
+  await expect(title(page)).toHaveText("Víko");
+  // None finds that another one is just about to draw it, and so has taken its name away.
+  const windows = await Promise.all(Array.from({ length: 5 }, open));
+  for (const window of windows) await expect(title(window)).toHaveText("Víko");
 });
 
 test("a damaged project doesn't lock the person out", async ({ page }) => {

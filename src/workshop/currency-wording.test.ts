@@ -8,6 +8,8 @@ test.each([
   ["Kč/ks", "€/ks"],
   ["Nabídka uložena (249,65 Kč).", "Nabídka uložena (249,65 Kč)."],
   ["CZK (Kč)", undefined],
+  // As a browser translates it.
+  ["Cena cívky (CZK)", "Cena cívky (EUR)"],
 ])("a unit changes, an amount doesn't: %s", (text, shown) => {
   expect(unitInEuros(text, false)).toBe(shown);
 });

@@ -29,7 +29,7 @@ export function setupCurrencyWording(workshop: Workshop): void {
 /** Only units: an amount, and the name of a currency on offer, stay what they are. */
 export function unitInEuros(text: string, isEnglish: boolean): string | undefined {
   if (/Kč/.test(text) && /CZK/.test(text)) return undefined;
-  return isEnglish
-    ? text.replace(/(?<=^|\()CZK(?=[)/ ])|CZK(?=\/)/, "EUR")
-    : text.replace(/(?<=^|\()Kč(?=[)/ ])|Kč(?=\/)/, "€");
+  // A browser that translates the page writes this over Czech units, too.
+  const inEnglish = text.replace(/(?<=^|\()CZK(?=[)/ ])|CZK(?=\/)/, "EUR");
+  return isEnglish ? inEnglish : inEnglish.replace(/(?<=^|\()Kč(?=[)/ ])|Kč(?=\/)/, "€");
 }

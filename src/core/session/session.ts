@@ -7,6 +7,7 @@ import { namedRecord } from "../model/record-joins.ts";
 import { Refusal, sentenceOf } from "../model/refusal.ts";
 import type { ListedVersion, ProjectDocument, ProjectRecord } from "../model/types.ts";
 import { trelmoAsk } from "../platform/dialogs.ts";
+import { takeLock } from "../platform/held-lock.ts";
 import { readSetting, removeSetting, writeSetting } from "../platform/key-value.ts";
 import { raise } from "../platform/page-events.ts";
 import { toast } from "../platform/toast.ts";
@@ -17,12 +18,14 @@ import { showSaveStatus } from "./save-status.ts";
 import { createScreens, type ScreenName } from "./screens.ts";
 import { noteUnsaved } from "./unsaved-edits.ts";
 
-/** The small setting that names the project to open again after a restart. */
+/**
+ * The small setting that names the project to open again after a restart. Every window keeps its own one, too, which a browser
+ * gives back to it; a new one shows the last.
+ */
 const ACTIVE_PROJECT = "nubrix-active";
-/** Names the project that a window is opening again; the end of the window lets go of it. */
+/** The lock of a window that opens a project again and has taken its name away until it is drawn. */
 const REOPENING = "nubrix-reopening:";
 
-/** A browser that starts opens all its windows at once, and each of them shows what the first one is still opening. */
 async function reopenedElsewhere(): Promise<string | undefined> {
   const { held = [] } = await navigator.locks.query();
   return held.find(({ name }) => name?.startsWith(REOPENING))?.name?.slice(REOPENING.length);
@@ -117,28 +120,32 @@ export function createSession(host: SessionHost) {
     return false;
   }
 
-  let isShown: (() => void) | undefined;
+  async function projectToReopen() {
+    const own = () => sessionStorage.getItem(ACTIVE_PROJECT);
+    const last = async () => readSetting(ACTIVE_PROJECT) ?? (await repository.opened());
+    // Another window may have drawn the last one between the two looks.
+    for (const find of [own, last, reopenedElsewhere, last]) {
+      const id = await find();
+      const project = id ? await repository.get(id) : undefined;
+      if (project) return project;
+    }
+    return undefined;
+  }
+
+  let letGo: (() => void) | undefined;
 
   /**
    * A document that no tool can show must not lock the person out: the app goes on without it. One that is too much for
    * the device may even end the page, so it isn't opened by itself again before it was drawn.
    */
   async function reopenProject() {
-    const remembered = async () => readSetting(ACTIVE_PROJECT) ?? (await repository.opened());
-    // Another window may have opened it between the first two.
-    const id = (await remembered()) ?? (await reopenedElsewhere()) ?? (await remembered());
-    const project = id ? await repository.get(id) : undefined;
+    // Elsewhere nobody can log in.
+    const project = isSecureContext ? await projectToReopen() : undefined;
     if (!project) return;
-    await new Promise<void>((isHeld) => {
-      const hold = () =>
-        new Promise<void>((letGo) => {
-          isShown = letGo;
-          isHeld();
-        });
-      void navigator.locks.request(REOPENING + id, { mode: "shared" }, hold);
-    });
-    await forget();
-    window.addEventListener("pagehide", rememberProject, { once: true });
+    // What nobody sees isn't drawn for long, and may end without a word. Of several windows the first one takes care.
+    if (!document.hidden) letGo = await takeLock(REOPENING + project.id);
+    if (letGo) await forget();
+    document.addEventListener("visibilitychange", rememberProject, { once: true });
     try {
       refuseDamaged(project);
       loop.replace(project);
@@ -150,18 +157,24 @@ export function createSession(host: SessionHost) {
   }
 
   function rememberProject() {
-    window.removeEventListener("pagehide", rememberProject);
+    document.removeEventListener("visibilitychange", rememberProject);
     if (loop.project) remember(loop.project.id);
-    isShown?.();
+    letGo?.();
   }
 
   /** The small settings may be full; the database has more room. */
   function remember(id: string) {
     if (!writeSetting(ACTIVE_PROJECT, id)) void repository.keepOpened(id).catch(() => {});
+    try {
+      sessionStorage.setItem(ACTIVE_PROJECT, id);
+    } catch {
+      // The window then shows the last one.
+    }
   }
   async function forget() {
-    removeSetting(ACTIVE_PROJECT);
     if (await repository.opened()) await repository.keepOpened(undefined);
+    removeSetting(ACTIVE_PROJECT);
+    sessionStorage.removeItem(ACTIVE_PROJECT);
   }
 
   /** After another device, or another window of this one, may have changed the open project in the store. */
