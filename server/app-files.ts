@@ -24,15 +24,15 @@ const TYPES = new Map([
   [".webm", "video/webm"],
 ]);
 
-/** Mail filters, and links in PDF files, write the "#" of a shared project's link as "%23": it would be a page that doesn't exist. */
-const SPOILT_LINK = /^\/app\/%23(share=[\w.-]+)/;
+/** Mail filters write the "#" of a shared project's link as "%23", some "=" as "%3D", too, and may put words of their own before it. */
+const SPOILT_LINK = /%23share(?:=|%3D)([\w.-]+)/i;
 
 export function appFiles(folder: string): Responder {
   const policy = pagePolicy(folder);
   return async (request, response) => {
     const [, link] = SPOILT_LINK.exec(request.url ?? "") ?? [];
     if (link) {
-      response.writeHead(302, { Location: `/app/#${link}`, "Cache-Control": "no-store" }).end();
+      response.writeHead(302, { Location: `/app/#share=${link}`, "Cache-Control": "no-store" }).end();
       return;
     }
     const path = filePath(request.url ?? "/");

@@ -173,6 +173,15 @@ test("what was changed while the stock was hidden is there with the screen, and 
   await expect(page.locator("#stock-screen")).toHaveAttribute("aria-busy");
 });
 
+test("a workshop in euros reads them, too, while the browser translates the page", async ({ page }) => {
+  await goTo(page, "settings");
+  await page.evaluate(() => document.documentElement.setAttribute("lang", "en"));
+  await page.locator("#profile-form [name=currency]").selectOption("EUR");
+  await page.getByRole("button", { name: "Uložit moji kartu" }).click();
+  await goTo(page, "stock");
+  await expect(page.locator("#add-spool-form")).toContainText("Cena cívky (€)");
+});
+
 test("the first printer becomes the active one, and resin printers of the catalogue can be added too", async ({
   page,
 }) => {

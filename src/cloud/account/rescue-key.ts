@@ -1,7 +1,7 @@
 /** Shows the sync key as the way back to the data when the password is forgotten: a password cannot be restored. */
 import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog } from "../../core/platform/elements.ts";
-import { download } from "../../core/platform/files.ts";
+import { download, plainText } from "../../core/platform/files.ts";
 import { toast } from "../../core/platform/toast.ts";
 import { getSyncKey, syncUser } from "./account-store.ts";
 
@@ -38,5 +38,5 @@ function save(): void {
     "Když zapomeneš heslo, otevři pod přihlášením „Zapomenuté heslo? Přihlásit záchranným klíčem“ a vlož tento klíč.",
     "Kdo tento klíč má, vidí tvoje data. Nikomu ho neposílej.",
   ];
-  download(lines.map((line) => `${line}\n`).join(""), "Zelvorn-zachranny-klic.txt", "text/plain");
+  download(plainText(lines.map((line) => `${line}\n`).join("")), "Zelvorn-zachranny-klic.txt", "text/plain");
 }

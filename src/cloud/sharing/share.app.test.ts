@@ -7,6 +7,7 @@ test("a project is shared by a link that opens where nobody is logged in", async
   await expect(page.locator("#share-project")).toHaveText("Projekt „Držák na šroubky“ je připravený ke sdílení.");
   const link = await page.locator("#share-link").inputValue();
   expect(new URL(link).pathname).toBe("/app/");
+  await expect(page.locator("#share-here-only"), "127.0.0.1 is everybody's own device").toBeVisible();
 
   const friend = await openDevice();
   // The key must never reach the server.

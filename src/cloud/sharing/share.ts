@@ -84,7 +84,7 @@ export function setupShare({
     // Whoever goes on from a chat's own browser to another one takes along an address without the link.
     if (name)
       showLoginNotice(
-        `Projekt „${name}“ na tebe čeká. Otevře se, jakmile se tady přihlásíš nebo si založíš účet. V jiném prohlížeči otevři odkaz znovu.`,
+        `Projekt „${name}“ na tebe čeká. Otevře se, jakmile se tady přihlásíš nebo si založíš účet. Do jiného prohlížeče se nepřenese, tam otevři odkaz znovu.`,
       );
   }
 
@@ -109,7 +109,7 @@ export function setupShare({
   /** The link leaves the address at once, so that loading the page again doesn't import the project again. */
   function openAddress(): void {
     const { hash } = location;
-    if (!hash.includes("share=")) return;
+    if (!/share(=|%3D)/i.test(hash)) return;
     history.replaceState(history.state, "", location.pathname + location.search);
     setTimeout(() => void openShared(parseShareLink(hash)), OPEN_AFTER_MS);
   }

@@ -18,7 +18,7 @@ export interface ShareLink {
 
 const SHARE_BASE = `${SITE_URL}/app/`;
 /** Whoever gets a link to such an address looks for the project on their own device. */
-export const opensHereOnly = /^https?:\/\/(127\.0\.0\.1|localhost|\[::1\])[:/]/.test(SHARE_BASE);
+export const opensHereOnly = /^https?:\/\/(127\.[\d.]+|([\w.-]+\.)?localhost|\[::1\])[:/]/.test(SHARE_BASE);
 const CIPHER = { name: "AES-GCM", length: 256 };
 
 /** What follows "#" is no part of any request, so the key stays between the people who have the link. */
@@ -26,7 +26,7 @@ export const shareAddress = ({ id, key }: ShareLink): string => `${SHARE_BASE}#s
 
 /** The link in an address, its end, or a message around it. */
 export function parseShareLink(text = ""): ShareLink | undefined {
-  const [, id, key] = /share=([\w-]{22})\.([\w-]{40,60})/.exec(text) ?? [];
+  const [, id, key] = /share(?:=|%3D)([\w-]{22})\.([\w-]{40,60})/i.exec(text) ?? [];
   return id && key ? { id, key } : undefined;
 }
 

@@ -54,6 +54,9 @@ export async function share(
   return "saved";
 }
 
+/** What a .txt file holds: without the mark of UTF-8 iPhones and Safari take it for Latin letters, and spoil the Czech ones. */
+export const plainText = (text: string): string => `\ufeff${text}`;
+
 /** The name of a project or a part as the beginning of a file name. */
 export const filename = (name: string, longest = 90, unnamed = "projekt"): string =>
   name.replace(/[^\p{L}\p{Nd}_-]+/gu, "-").slice(0, longest) || unnamed;

@@ -3,7 +3,7 @@ import { spoolSwatch } from "../../core/model/filament-catalog.ts";
 import { counted, joined } from "../../core/model/phrases.ts";
 import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, make, ownFilament } from "../../core/platform/elements.ts";
-import { download } from "../../core/platform/files.ts";
+import { download, plainText } from "../../core/platform/files.ts";
 import { inLanguage } from "../../core/platform/i18n.ts";
 import type { Workshop } from "../workshop.ts";
 import { buildShoppingItems, type ShoppingItem, shoppingText, totalCost } from "./shopping-items.ts";
@@ -22,7 +22,7 @@ export function setupShoppingList(workshop: Workshop): void {
     }
   };
   button("shopping-download").onclick = () => {
-    const isSaved = download(`${text}\n`, "Nakupni-seznam-filamentu.txt", "text/plain;charset=utf-8");
+    const isSaved = download(plainText(`${text}\n`), "Nakupni-seznam-filamentu.txt", "text/plain;charset=utf-8");
     status.textContent = isSaved ? "Nákupní seznam stažen." : "";
   };
 

@@ -70,10 +70,12 @@ test("the package holds the card, the model, its picture and the care card, whic
   expect(care).toMatch(/Materiál: {8}PETG černá \(84 g\)\n.*151,20.*75 °C/s);
 });
 
-test("Windows can unpack an order with the longest name that fits into its field", async () => {
-  const { zipName, fileList } = await pack({ project: { ...project, name: "m".repeat(100) } }, "n".repeat(100));
+test("Windows can unpack an order with the longest names that fit into their fields", async () => {
+  const long = { project: { ...project, name: "m".repeat(100) }, zipFolder: `{nazev}-{datum}${"x".repeat(65)}` };
+  const { zipName, fileList } = await pack(long, "n".repeat(100));
+  const user = "u".repeat(20);
   for (const file of fileList)
-    expect(`C:\\Users\\Novakova\\Downloads\\${zipName.slice(0, -4)}\\${file}`.length).toBeLessThan(260);
+    expect(`C:\\Users\\${user}\\Downloads\\${zipName.slice(0, -4)}\\${file}`.length).toBeLessThan(260);
 });
 
 test("the model is packed as it stands, with Z up and its mirror image", async () => {

@@ -5,6 +5,7 @@ import { binaryStl } from "../../../core/geometry/binary-stl.ts";
 import { decodeBase64 } from "../../../core/model/base64.ts";
 import { Refusal } from "../../../core/model/refusal.ts";
 import type { ProjectRecord } from "../../../core/model/types.ts";
+import { plainText } from "../../../core/platform/files.ts";
 import type { FileWriters } from "../../../exchange/exchange-interface.ts";
 import { buildCareGuideText } from "../pages/care-card.ts";
 import { renderBrandedQuoteHtml } from "../pages/quote-page.ts";
@@ -33,9 +34,6 @@ interface CustomerOrderZip {
   readonly fileList: readonly string[];
 }
 
-/** Without it iPhones and Safari take a plain text for one in Latin letters, and spoil the Czech ones. */
-const UTF_8_MARK = "\ufeff";
-
 export async function buildCustomerOrderZip(
   quote: ShownQuote,
   options: OrderPackageOptions,
@@ -54,8 +52,7 @@ export async function buildCustomerOrderZip(
   if (picture) files[names.preview] = picture;
   if (wanted.care) {
     const includedFiles = [...Object.keys(files), names.care];
-    const text = buildCareGuideText(quote, { ...options, isCustomerModel, includedFiles });
-    files[names.care] = strToU8(UTF_8_MARK + text);
+    files[names.care] = strToU8(plainText(buildCareGuideText(quote, { ...options, isCustomerModel, includedFiles })));
   }
   const fileList = Object.keys(files);
   if (!fileList.length) throw new Refusal("Vyber alespoň jednu položku, která se má zabalit do ZIPu.");

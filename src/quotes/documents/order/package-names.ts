@@ -17,8 +17,9 @@ export interface PackageNames extends PackageContent<string> {
   readonly folder: string;
 }
 
-/** Windows unpacks into a folder of the same name, and nothing whose whole path is longer than 259 characters. */
-const LONGEST_FOLDER = 50;
+/** Windows unpacks into one more folder of the same name, and nothing whose whole path is longer than 259 characters. */
+const LONGEST_NAME = 50;
+const LONGEST_FOLDER = 70;
 
 /** With their folder: every file lies in it. */
 export function packageNames(
@@ -36,7 +37,8 @@ export function packageNames(
   const folder = safeZipName(
     zipFolder.replace(/\{\w+\}/g, (token) => tokens.get(token.toLowerCase()) ?? token),
     `Zakazka-${order}`,
-  ).slice(0, LONGEST_FOLDER);
+    LONGEST_FOLDER,
+  );
   return {
     folder,
     card: `${folder}/Karta-zakazky-${order}.html`,
@@ -48,11 +50,11 @@ export function packageNames(
 }
 
 /** A part of a file name that every system can unpack: plain letters, digits and hyphens. */
-function safeZipName(text = "", unnamed: string): string {
+function safeZipName(text = "", unnamed: string, longest = LONGEST_NAME): string {
   const plain = text
     .normalize("NFD")
     .replace(/[\u0300-\u036f]/g, "")
     .replace(/[^\w.]+/g, "-")
     .replace(/^-|-$/g, "");
-  return filename(plain || unnamed);
+  return filename(plain || unnamed, longest);
 }
