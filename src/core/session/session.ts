@@ -142,7 +142,7 @@ export function createSession(host: SessionHost) {
     // Elsewhere nobody can log in.
     const project = isSecureContext ? await projectToReopen() : undefined;
     if (!project) return;
-    // What nobody sees isn't drawn for long, and may end without a word. Of several windows the first one takes care.
+    // A window that nobody sees may wait long to be drawn, and end without a word. Of several that open it one takes care.
     if (!document.hidden) letGo = await takeLock(REOPENING + project.id);
     if (letGo) await forget();
     document.addEventListener("visibilitychange", rememberProject, { once: true });
