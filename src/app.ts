@@ -155,7 +155,7 @@ async function start() {
     written();
     if (change?.keys.length) windows.tell(change.keys);
   });
-  // Who begins to work at once, and goes on until the end, must not put this one off.
+  // Who begins to work at once must not put this one off.
   if (pcBackup) setTimeout(pcBackup.schedule, 30_000, 0);
   const session = createSession({
     repository,

@@ -37,6 +37,17 @@ test("a backup waits for quiet, and for half an hour after the last accepted one
   expect(send).toHaveBeenCalledTimes(3);
 });
 
+test("who works on without a pause gets a backup every half hour", async () => {
+  vi.useFakeTimers();
+  const send = vi.fn(async () => true);
+  const backup = createPcBackup(send);
+  for (let minute = 0; minute < 95; minute++) {
+    backup.schedule();
+    await vi.advanceTimersByTimeAsync(MINUTE);
+  }
+  expect(send).toHaveBeenCalledTimes(3);
+});
+
 test("a backup holds the records as they are shared, the settings among them", async () => {
   const item = { id: "i", name: 'Šroub "M3"', tags: [], document: { bodies: [] }, savedAt: "2030-01-01T00:00:00.000Z" };
   await applyLocal([

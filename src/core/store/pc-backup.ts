@@ -8,21 +8,27 @@ const AFTER_LAST_WRITE_MS = 180_000;
 const BETWEEN_BACKUPS_MS = 1_800_000;
 
 interface PcBackup {
-  /** Makes a backup when this much time has passed without another call, but never soon after the last one. */
+  /**
+   * Makes a backup when this much time has passed without another call, but never soon after the last one. Who works on and on
+   * gets one, too.
+   */
   schedule(delay?: number): void;
 }
 
 /** `send` makes a backup and tells whether the companion has taken it. Every failure is silent: the next write schedules the next attempt. */
 export function createPcBackup(send: () => Promise<boolean>): PcBackup {
   let timer: ReturnType<typeof setTimeout> | undefined;
-  let last = 0;
+  let last = Number.NEGATIVE_INFINITY;
+  /** When the first call came that no backup has followed. */
+  let waitingSince: number | undefined;
   let isRunning = false;
 
   async function backUp() {
     if (isRunning) return;
     isRunning = true;
+    waitingSince = undefined;
     try {
-      if (await send()) last = Date.now();
+      if (await send()) last = performance.now();
     } catch {
       // As above.
     } finally {
@@ -33,7 +39,11 @@ export function createPcBackup(send: () => Promise<boolean>): PcBackup {
   return {
     schedule(delay = AFTER_LAST_WRITE_MS) {
       clearTimeout(timer);
-      timer = setTimeout(backUp, Math.max(delay, last + BETWEEN_BACKUPS_MS - Date.now()));
+      // Not the time of day, which somebody may set.
+      const now = performance.now();
+      waitingSince ??= now;
+      const due = Math.min(now + delay, waitingSince + BETWEEN_BACKUPS_MS);
+      timer = setTimeout(backUp, Math.max(due, last + BETWEEN_BACKUPS_MS) - now);
     },
   };
 }
