@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from "node:child_process";
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { get } from "node:http";
 import { join } from "node:path";
 import { build } from "vite";
@@ -30,14 +30,21 @@ afterAll(() => {
   rmSync(folder, { recursive: true, force: true });
 });
 
+const onWindows = process.platform === "win32";
 /** Windows ends a program without asking it first. */
-const ENDED = process.platform === "win32" ? null : 0;
+const ENDED = onWindows ? null : 0;
+
+const { scripts } = JSON.parse(readFileSync(join(import.meta.dirname, "../package.json"), "utf8"));
+/** What npm's shell runs once all is built. */
+const command: string = scripts.start.split("&& ").at(-1).replace("dist/", "");
 
 /** Starts the server and waits until it runs or has given up. */
 async function start(env: Record<string, string>) {
-  const program = spawn(process.execPath, [join(folder, "server/start.js")], {
-    env: { PATH: process.env.PATH, PORT: "0", DATA_DIR: join(folder, "data"), ...env },
-  });
+  const options = { cwd: folder, env: { PATH: process.env.PATH, PORT: "0", DATA_DIR: join(folder, "data"), ...env } };
+  // In Windows only the shell would end.
+  const program = onWindows
+    ? spawn(process.execPath, ["server/start.js"], options)
+    : spawn(command, { ...options, shell: true });
   running.add(program);
   let said = "";
   const ended = new Promise<number | null>((resolve) => program.on("exit", resolve));

@@ -5,17 +5,17 @@ export async function run(name: string, start: () => Promise<RunningServer>): Pr
   try {
     const server = await start();
     console.log(`${name} runs at ${server.address}`);
-    let isEnding = false;
+    let told = 0;
     const end = () => {
-      if (isEnding) return;
-      isEnding = true;
-      void server.close().then(() => process.exit(0));
+      const now = performance.now();
+      if (!told) {
+        told = now;
+        void server.close().then(() => process.exit(0));
+      }
+      // A second signal ends the process at once. What comes together with the first is that one again: npm passes it on.
+      else if (now - told > 300) process.exit(1);
     };
-    // A second signal ends the process at once.
-    for (const signal of ["SIGINT", "SIGTERM"] as const) process.once(signal, end);
-    // Whoever ends npm by its number ends its shell, too, but not what runs in it.
-    const { ppid } = process;
-    if (process.env.npm_lifecycle_event) setInterval(() => process.ppid !== ppid && end(), 1000).unref();
+    process.on("SIGINT", end).on("SIGTERM", end);
   } catch (error) {
     console.error((error as Error).message);
     process.exit(1);

@@ -16,6 +16,8 @@ if (!existsSync(installed) || readFileSync(installed, "utf8") !== lock) {
   if (status !== 0) fail("The packages could not be installed; npm says above what is missing.");
   writeFileSync(installed, lock);
 }
+// With `exec` the servers take the place of npm's shell, so what npm is told reaches them. Windows doesn't know that word.
+if (process.platform === "win32") writeFileSync("node_modules/.bin/exec.cmd", "@%*\r\n");
 
 function fail(sentence) {
   console.error(sentence);
