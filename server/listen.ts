@@ -60,10 +60,7 @@ export async function listen(
   try {
     await once(server, "listening");
   } catch (error) {
-    const fault = error as NodeJS.ErrnoException;
-    if (isFixed && fault.code === "EADDRINUSE")
-      throw new Error(`Port ${port} is in use, probably by Zelvorn itself. End it there, then start again.`);
-    throw new Error(refusalToListen(fault, host, port));
+    throw new Error(refusalToListen(error as NodeJS.ErrnoException, host, port, isFixed));
   }
   const { port: chosen } = server.address() as AddressInfo;
   return {
@@ -76,7 +73,9 @@ export async function listen(
   };
 }
 
-function refusalToListen({ code, message }: NodeJS.ErrnoException, host: string, port: number): string {
+function refusalToListen({ code, message }: NodeJS.ErrnoException, host: string, port: number, isFixed: boolean) {
+  if (isFixed && (code === "EADDRINUSE" || code === "EACCES"))
+    return `Port ${port} is in use. If Zelvorn runs there, open http://${host}:${port}/, else end what uses the port.`;
   if (code === "EADDRINUSE") return `Port ${port} is in use. Choose another one with PORT=…`;
   if (code === "EACCES") return `Port ${port} may only be opened by root. Choose one above 1023 with PORT=…`;
   if (code === "EADDRNOTAVAIL" || code === "ENOTFOUND") return `This machine has no address ${host}. Check HOST.`;

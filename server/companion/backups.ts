@@ -21,7 +21,8 @@ export async function keepBackup(body: Readable, folder: string, kept: number): 
   const names = [...found.filter((file) => file > name), ...found.filter((file) => file <= name)];
   const sizes = await Promise.all(names.map(async (file) => (await stat(join(folder, file))).size));
   const largest = names[sizes.lastIndexOf(Math.max(...sizes))];
-  for (const old of names.slice(0, -kept)) if (old !== largest) await rm(join(folder, old), { force: true });
+  // One that another program has open in Windows goes next time.
+  for (const old of names.slice(0, -kept)) if (old !== largest) await rm(join(folder, old)).catch(() => {});
   return true;
 }
 

@@ -1,13 +1,5 @@
-import {
-  existsSync,
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  rmdirSync,
-  rmSync,
-  writeFileSync,
-} from "node:fs";
+import { once } from "node:events";
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { createServer, type IncomingHttpHeaders, request } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
@@ -22,12 +14,12 @@ const folder = mkdtempSync(join(tmpdir(), "zelvorn-companion-"));
 const backupFolder = join(folder, "backups");
 const printFolder = join(folder, "prints");
 const slicer = join(folder, "slicer.mjs");
+const settings = { port: 0, backupFolder, backupsKept: 2, printFolder, slicer };
 let companion: RunningServer;
 let own: { host: string; origin: string };
 
 beforeAll(async () => {
   writeTrialApp(join(folder, "app"));
-  const settings = { port: 0, backupFolder, backupsKept: 2, printFolder, slicer };
   companion = await serveCompanion(settings, join(folder, "app"));
   const { host, origin } = new URL(companion.address);
   own = { host, origin };
@@ -42,6 +34,8 @@ function ask(path: string, headers: IncomingHttpHeaders, body?: string): Promise
   return new Promise((resolve, reject) => {
     const call = request(companion.address + path.slice(1), { method: body === undefined ? "GET" : "POST", headers });
     call.on("error", reject).on("response", async (response) => {
+      // A browser reads no answer before all is sent.
+      if (!call.writableFinished) await once(call, "finish");
       resolve({ status: response.statusCode ?? 0, said: await text(response) });
     });
     call.end(body);
@@ -66,7 +60,15 @@ test("only the app's own page may store something on this computer", async () =>
   expect(await send("/__quomar/sync-key", { ...own, ...json }, '{"key":""}')).toBe(204);
 });
 
+test("a second companion leads to the first", async () => {
+  const { port, href } = new URL(companion.address);
+  await expect(serveCompanion({ ...settings, port: Number(port) }, join(folder, "app"))).rejects.toThrow(href);
+});
+
 test("the last backups and the largest are kept, and a broken one never pushes out a good one", async () => {
+  // From a day on which the clock was ahead.
+  mkdirSync(backupFolder);
+  for (const hour of ["10", "11"]) writeFileSync(join(backupFolder, `zelvorn-2999-01-01T${hour}-00-00-000Z.json`), "");
   for (const mark of ["everything", "1", "2", "3"])
     expect(await send("/__quomar/backup", { ...own, ...json }, backup(mark))).toBe(204);
   expect(await send("/__quomar/backup", { ...own, ...json }, backup("4").slice(0, -3))).toBe(400);
@@ -102,10 +104,14 @@ test.runIf(hasScripts)("a model opens in the slicer, once, from a folder of its 
   expect(readFileSync(path, "utf8")).toBe("newer");
   await expect.poll(() => existsSync(opened) && readFileSync(opened, "utf8")).toBe(path);
 
-  // As a file that another program keeps open in Windows.
-  mkdirSync(join(printFolder, "Otevřený.3mf"));
-  expect(await print("Otevřený.3mf")).toEqual({ status: 500, said: expect.stringContaining("Otevřený.3mf") });
-  rmdirSync(join(printFolder, "Otevřený.3mf"));
+  // A folder in its place can't be written, as on a full disk. The sender hears it although much is still on its way.
+  const unfinished = join(printFolder, "Plný.3mf.part");
+  mkdirSync(unfinished);
+  expect(await print("Plný.3mf", "model".repeat(10 ** 7))).toEqual({
+    status: 500,
+    said: expect.stringContaining("Plný.3mf"),
+  });
+  rmSync(unfinished, { recursive: true });
 
   for (const name of ["../x.3mf", "x.sh", "a/b.3mf", ".3mf", "x.3mf.exe", "%"])
     expect((await print(name)).status, name).toBe(400);
