@@ -336,8 +336,9 @@ async function start() {
   // The head of the queue: what is clicked meanwhile comes after the first screen.
   const wanted = location.hash.slice(1);
   await session.join(() =>
-    session.show(wanted).catch((error) => {
-      toast(sentenceOf(error));
+    session.show(wanted).catch(() => {
+      // It may only be late.
+      void session.visit(wanted);
       return session.show("projects");
     }),
   );

@@ -56,8 +56,19 @@ test("nothing opens without an account; a new one shows its rescue key, which op
   await pc.click("#login-key-submit");
   await expect(pc.locator("#login-key-status")).toHaveText(/klíčem neexistuje/);
   await pc.fill("#login-key", key.toLowerCase().replaceAll("-", " "));
+  const speak = await silence(pc, "**/api/records**");
   await pc.click("#login-key-submit");
-  await expect(pc.locator("#projects-screen")).toBeVisible();
+  // Until the records are there, nobody knows that there are none.
+  const none = pc.getByText("Zatím nemáš žádný projekt.");
+  const coming = pc.getByText("Projekty a další data z tvého účtu jsou ještě na cestě.");
+  await expect(coming).toBeVisible();
+  await expect(none).toBeHidden();
+  await pc.reload();
+  await expect(coming).toBeVisible();
+  await speak();
+  await pc.reload();
+  await expect(none).toBeVisible();
+  await expect(coming).toBeHidden();
 });
 
 test("an address that isn't encrypted lets nobody in, and says why", async ({ openDevice }) => {

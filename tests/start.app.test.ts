@@ -38,6 +38,18 @@ test("when a file of the app doesn't arrive, the page says so and offers to load
   }
 });
 
+test("a stylesheet that is lost is asked for again, and nobody sees the app without it", async ({ page }) => {
+  await page.route(/index-.*css/, (route) => route.abort());
+  await page.reload();
+  await expect(page.getByRole("button", { name: "Načíst znovu" })).toBeVisible();
+  // The app has started meanwhile.
+  await expect(page.locator("#app")).toHaveJSProperty("hidden", false);
+  await expect(page.locator("#app")).toBeHidden();
+  await page.unroute(/index-.*css/);
+  await expect(page.locator("#projects-screen")).toBeVisible();
+  await expect(page.locator("#boot")).toBeHidden();
+});
+
 test("a screen that is long on its way keeps nobody from the others", async ({ page }) => {
   let arrive = () => {};
   const arrival = new Promise<void>((resolve) => {

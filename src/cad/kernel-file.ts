@@ -4,8 +4,6 @@ import { loadedOnce } from "../core/platform/loaded-once.ts";
 
 const NOT_DOWNLOADED = "Přesné CAD jádro se nepodařilo stáhnout. Zkontroluj připojení a zkus to znovu.";
 export const LOADING_LIMIT = 120_000;
-/** A slow line takes minutes for the file; it may take them as long as something comes. */
-const LONGEST = 3_600_000;
 /** Known to the build: the answer of the server is compressed, and names another length or none. */
 const KERNEL_BYTES: number = import.meta.env.KERNEL_BYTES;
 
@@ -24,25 +22,14 @@ export function followKernelFile(progress: Progress): () => void {
  * everybody exchange.
  */
 export const compiledKernel = loadedOnce(
-  async () => {
+  async ({ goOn, signal }) => {
     const url = new URL(kernelFile, import.meta.url);
-    const silence = new AbortController();
-    let wait: ReturnType<typeof setTimeout> | undefined;
-    const goOn = () => {
-      clearTimeout(wait);
-      wait = setTimeout(() => silence.abort(), LOADING_LIMIT);
-    };
-    goOn();
-    try {
-      const answer = await fetch(url, { signal: silence.signal });
-      // Browsers keep what they have compiled only of an answer that is handed to them as it came.
-      if (answer.ok) void reportProgress(answer.clone(), goOn);
-      return await WebAssembly.compileStreaming(answer);
-    } finally {
-      clearTimeout(wait);
-    }
+    const answer = await fetch(url, { signal });
+    // Browsers keep what they have compiled only of an answer that is handed to them as it came.
+    if (answer.ok) void reportProgress(answer.clone(), goOn);
+    return WebAssembly.compileStreaming(answer);
   },
-  { failure: NOT_DOWNLOADED, limit: LONGEST },
+  { failure: NOT_DOWNLOADED, limit: LOADING_LIMIT },
 );
 
 async function reportProgress({ body }: Response, onPart: () => void): Promise<void> {

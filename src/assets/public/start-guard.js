@@ -36,27 +36,40 @@
     },
     true,
   );
+
   // Without its styles the app would show all of its menus at once. By now each of them has come or failed.
-  function loadAgain(style) {
-    var next = style.cloneNode();
-    next.onerror = function () {
-      setTimeout(loadAgain, 3000, next);
-    };
-    style.parentNode.replaceChild(next, style);
-  }
-  function hasCome(style) {
-    // Browsers differ in what they say of a missing one: nothing, or that its rules are secret.
+  var missing = Array.prototype.filter.call(document.querySelectorAll("link[rel=stylesheet]"), function (style) {
+    // Browsers differ in what they say of one that failed: nothing, or that its rules are secret.
     try {
-      return style.sheet.cssRules.length > 0;
+      return !style.sheet.cssRules.length;
     } catch (_) {
-      return false;
+      return true;
     }
-  }
-  Array.prototype.slice.call(document.querySelectorAll("link[rel=stylesheet]")).forEach(function (style) {
-    if (!hasCome(style)) loadAgain(style);
   });
+  var left = missing.length;
+  var cover = document.createElement("style");
+  cover.textContent = "body > * { display: none !important } #boot { display: block !important }";
+  if (left) document.head.append(cover);
+  missing.forEach(function askAgain(style) {
+    var next = style.cloneNode();
+    next.onload = function () {
+      if (!--left) cover.remove();
+    };
+    next.onerror = function () {
+      offerRetry();
+      setTimeout(askAgain, 3000, next);
+    };
+    // In its place, because of two rules the later one holds.
+    style.replaceWith(next);
+  });
+
   // A connection that is only silent gives no error. Whoever waits longer still gets the app when it comes.
   setTimeout(function () {
-    if (document.getElementById("app").hidden && retry.hidden) offerRetry();
+    if (!document.getElementById("app").hidden || !retry.hidden) return;
+    offerRetry();
+    say(
+      "Část aplikace se nenačetla ani za půl minuty. Na pomalém připojení ještě počkej, jinak to zkus znovu.",
+      "A part of the app did not arrive within half a minute. On a slow line wait a little longer, otherwise try again.",
+    );
   }, 30000);
 })();

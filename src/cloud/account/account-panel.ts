@@ -11,7 +11,8 @@ import { copyText, setupRescueKey, showRescueKey } from "./rescue-key.ts";
 
 /** Brings the panel up to date; the message stands until the next call. */
 export function showAccount(message?: string): void {
-  const { key, lastSync, lastError, reason } = syncState();
+  const { key, lastSync, lastError, reason, isAwaited = false } = syncState();
+  document.body.classList.toggle("awaits-records", isAwaited && reason !== "unknown-account");
   byId("sync-linked").hidden = !key;
   byId("sync-unlinked").hidden = Boolean(key);
   byId("sync-again").hidden = reason !== "unknown-account";

@@ -25,6 +25,8 @@ interface SyncState {
   rev?: number;
   /** Nothing was synced since the login. */
   isNew?: boolean | undefined;
+  /** The account existed, and its records have not all come to this device. */
+  isAwaited?: boolean | undefined;
 }
 
 /** The key of the linked account, or an empty text. */

@@ -1,7 +1,7 @@
 /** Reads QR codes from pictures and from the camera. */
 import wasmUrl from "zxing-wasm/reader/zxing_reader.wasm?url";
 import { Refusal } from "../../core/model/refusal.ts";
-import { loadedOnce } from "../../core/platform/loaded-once.ts";
+import { type Arrival, fetchAhead, loadedOnce } from "../../core/platform/loaded-once.ts";
 
 type Read = (pixels: ImageData) => Promise<string>;
 
@@ -12,8 +12,9 @@ const NEXT_FRAME_MS = 180;
 
 const loadReader = loadedOnce(load, { failure: "Čtečka QR se nenačetla." });
 
-async function load(): Promise<Read> {
+async function load(arrival: Arrival): Promise<Read> {
   const { prepareZXingModule, readBarcodes } = await import("zxing-wasm/reader");
+  await fetchAhead([wasmUrl], arrival);
   await prepareZXingModule({ overrides: { locateFile: () => wasmUrl }, fireImmediately: true });
   return async (pixels) => {
     const [found] = await readBarcodes(pixels, { formats: ["QRCode"], maxNumberOfSymbols: 1, tryInvert: true });

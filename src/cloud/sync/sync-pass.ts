@@ -95,7 +95,8 @@ export async function syncOnce(work: SyncWork, hooks: SyncHooks, signal?: AbortS
     // Each part of a large account is a step forward.
     if (merged.isPart) attempt = -1;
     if (!accepted) continue;
-    changeState({ lastSync: Date.now(), lastError: null, reason: undefined, isTold: false, isNew: undefined, rev });
+    const isOver = { lastError: null, reason: undefined, isTold: false, isNew: undefined, isAwaited: undefined };
+    changeState({ ...isOver, lastSync: Date.now(), rev });
     return { changed: changed.size, pushed: sent > 0, sent, rev, joined: joined.size };
   }
   throw new Refusal("Druhé zařízení právě zapisuje, zkus to za chvíli.");

@@ -7,7 +7,6 @@
  */
 
 import { Refusal } from "../../core/model/refusal.ts";
-import { attempt } from "../../core/platform/attempt.ts";
 import { TO_BE_CONTINUED } from "../../core/platform/dialogs.ts";
 import { onSettingElsewhere } from "../../core/platform/key-value.ts";
 import { canLoadAnew, loadAnew } from "../../core/platform/load-anew.ts";
@@ -18,7 +17,7 @@ import { allWindowsSaved, noteUnsaved } from "../../core/session/unsaved-edits.t
 import { normalizeKey } from "../account/account-key.ts";
 import { setupAccountPanel, showAccount } from "../account/account-panel.ts";
 import { type LoginOptions, loginKey, openSpace } from "../account/account-requests.ts";
-import { forgetAccount, getSyncKey, KEY_STORAGE, storeAccount } from "../account/account-store.ts";
+import { changeState, forgetAccount, getSyncKey, KEY_STORAGE, storeAccount } from "../account/account-store.ts";
 import { aloneAtLogin, handOver, lastOwner, noteLeaving, wasHere } from "../account/device-owner.ts";
 import { type FirstWords, leaveWords, takeWords } from "../account/first-words.ts";
 import { tellHosts } from "../account/host-token.ts";
@@ -85,6 +84,7 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
       return handOver(key, user, hooks.untouched);
     });
     if (!disputes) return loadAnew();
+    if (!isFresh) changeState({ isAwaited: true });
     const words = { toast: text, login: { isFresh, notes: notesAbout(disputes) } };
     if (isFirst) {
       shown = lastOwner()?.account;
@@ -100,16 +100,8 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
   async function welcome({ toast: text, login }: FirstWords): Promise<void> {
     showAccount(login?.isFresh ? "Propojení vytvořeno, nahrávám data…" : "Připojuji…");
     if (login?.notes.length) raise("zelvorn:merge-notes", login.notes);
-    // Until the first records are here, the screens say that there are none.
-    const isHere = await attempt(
-      (signal) => {
-        signal.addEventListener("abort", endPass);
-        return syncNow(true);
-      },
-      login && !login.isFresh ? "Stahuji tvoje data z účtu…" : "",
-    );
     // A pass that failed has said why.
-    if (isHere && text) toast(text);
+    if ((await syncNow(true)) && text) toast(text);
     if (login?.isFresh) showRescueKey(true);
   }
 

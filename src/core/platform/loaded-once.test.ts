@@ -22,6 +22,23 @@ test("a part is loaded once, but a failure or an endless wait is forgotten", asy
   expect(load).toHaveBeenCalledTimes(3);
 });
 
+test("a part may take long as long as something comes", async () => {
+  vi.useFakeTimers();
+  const guide = loadedOnce(
+    async ({ goOn }) => {
+      for (let i = 0; i < 3; i++) {
+        await new Promise((come) => setTimeout(come, 900));
+        goOn();
+      }
+      return "guide";
+    },
+    { limit: 1000 },
+  );
+  const loaded = guide();
+  await vi.advanceTimersByTimeAsync(2700);
+  expect(await loaded).toBe("guide");
+});
+
 test.each([
   ["the files of a newer version", '<p id="boot-message"><script src="/b.js">', "Je nová verze, načti stránku znovu."],
   ["the same version", '<p id="boot-message"><script src="/a.js">', "Nejde to."],

@@ -1,5 +1,6 @@
 /** Parts of the app that are loaded when they are first needed, not at the start. */
 import { Refusal } from "../model/refusal.ts";
+import { unlessAborted } from "./waiting.ts";
 
 const OFFLINE = "Tuhle část aplikace se nepodařilo načíst. Zkontroluj připojení a zkus to znovu.";
 const OUTDATED = "Je nová verze, načti stránku znovu.";
@@ -7,18 +8,26 @@ const OUTDATED = "Je nová verze, načti stránku znovu.";
 interface Loading {
   /** What the person reads after a failure. */
   readonly failure?: string;
-  /** The longest that it may take, in milliseconds. */
+  /** The longest that nothing may come, in milliseconds. */
   readonly limit?: number;
+}
+
+/** For what is so large that a slow line takes minutes for it. */
+export interface Arrival {
+  /** Something has come, and the limit begins anew. */
+  goOn(): void;
+  /** Aborted when nothing came for too long. */
+  readonly signal: AbortSignal;
 }
 
 /** Loads with the first call, once for all; a failure is forgotten, and the next call tries again. */
 export function loadedOnce<Part>(
-  load: () => Promise<Part>,
+  load: (arrival: Arrival) => Promise<Part>,
   { failure = OFFLINE, limit = 60_000 }: Loading = {},
 ): () => Promise<Part> {
   let loading: Promise<Part> | undefined;
   return () => {
-    loading ??= inTime(limit, load()).catch(async (cause) => {
+    loading ??= inTime(limit, load).catch(async (cause) => {
       loading = undefined;
       throw new Refusal(await whyNotLoaded(failure), { cause, reason: "not-loaded" });
     });
@@ -47,14 +56,27 @@ async function isOutdated(): Promise<boolean> {
   }
 }
 
-async function inTime<Answer>(limit: number, answer: Promise<Answer>): Promise<Answer> {
+async function inTime<Part>(limit: number, load: (arrival: Arrival) => Promise<Part>): Promise<Part> {
+  const silence = new AbortController();
+  const { signal } = silence;
   let timer: ReturnType<typeof setTimeout> | undefined;
-  const late = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new Error(`Nothing came within ${limit} ms.`)), limit);
-  });
+  const goOn = () => {
+    clearTimeout(timer);
+    timer = setTimeout(() => silence.abort(new Error(`Nothing came within ${limit} ms.`)), limit);
+  };
+  goOn();
   try {
-    return await Promise.race([answer, late]);
+    return await unlessAborted(load({ goOn, signal }), signal);
   } finally {
     clearTimeout(timer);
   }
+}
+
+/** Lets the browser keep files at hand for those who ask for them next, but can't tell how much of them has come. */
+export async function fetchAhead(files: readonly string[], { goOn, signal }: Arrival): Promise<void> {
+  const read = async (file: string) => {
+    const { body } = await fetch(file, { signal });
+    await body?.pipeTo(new WritableStream({ write: goOn }));
+  };
+  await Promise.all(files.map(read));
 }

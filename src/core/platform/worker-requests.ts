@@ -41,15 +41,13 @@ export interface WorkerLife {
   readonly rest?: number;
   /** A library that ran out of memory would fail from then on: after an error the next request gets a new worker. */
   readonly isFragile?: boolean;
-  /** The longest that its files may take to come, in milliseconds. */
-  readonly loading?: number;
 }
 
 /** `failure` is what the user reads when the worker dies. */
 export function createWorkerClient<Request, Answer>(
   start: () => Worker,
   failure: string,
-  { rest = Infinity, isFragile = false, loading: loadingMs = LOADING_MS }: WorkerLife = {},
+  { rest = Infinity, isFragile = false }: WorkerLife = {},
 ): WorkerClient<Request, Answer> {
   const waiting: Job<Request, Answer>[] = [];
   let worker: Worker | undefined;
@@ -110,7 +108,7 @@ export function createWorkerClient<Request, Answer>(
   function started(): Worker {
     const fresh = start();
     isThere = false;
-    const loading = setTimeout(() => worker === fresh && failToLoad(), loadingMs);
+    const loading = setTimeout(() => worker === fresh && failToLoad(), LOADING_MS);
     fresh.onmessage = ({ data }: MessageEvent<Message<Answer>>) => {
       clearTimeout(loading);
       if (!isThere && worker === fresh) {

@@ -1,7 +1,7 @@
 /** One page, ten screens, one of them shown. Its name stands in the address, without an entry in the browser's history. */
 import { attempt } from "../platform/attempt.ts";
 import { loadedOnce } from "../platform/loaded-once.ts";
-import { unlessAborted } from "../platform/waiting.ts";
+import { timeLimit, unlessAborted } from "../platform/waiting.ts";
 import { join } from "../platform/work-queue.ts";
 
 export type ScreenName =
@@ -18,7 +18,7 @@ interface ScreensHost {
 
 const LOADING = "Načítám…";
 
-/** Nobody looks at the old screen for longer, wondering whether the press was felt. */
+/** Nobody looks at an empty page for longer. */
 const PATIENCE_MS = 15_000;
 
 export function createScreens({ flush, isLoggedIn, switched }: ScreensHost) {
@@ -47,7 +47,7 @@ export function createScreens({ flush, isLoggedIn, switched }: ScreensHost) {
     try {
       await flush();
       next = permitted(wanted, isLoggedIn());
-      await loadParts(next);
+      await unlessAborted(loadParts(next), timeLimit(PATIENCE_MS));
     } catch (error) {
       writeFragment(current);
       throw error;
@@ -86,7 +86,16 @@ export function createScreens({ flush, isLoggedIn, switched }: ScreensHost) {
      * the app rests; the returned function asks for it before that.
      */
     loadWith<Part>(screens: readonly ScreenName[], load: () => Promise<Part>): () => Promise<Part> {
-      const part = { screens, load: loadedOnce(load, { limit: PATIENCE_MS }) };
+      let begun: Promise<Part> | undefined;
+      /** What is late still comes. Begun again meanwhile, it would answer each press twice. */
+      const go = () => {
+        begun ??= load().catch((error) => {
+          begun = undefined;
+          throw error;
+        });
+        return begun;
+      };
+      const part = { screens, load: loadedOnce(go) };
       parts.push(part);
       return part.load;
     },

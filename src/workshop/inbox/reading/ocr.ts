@@ -1,6 +1,6 @@
 /** Recognises Czech and English text in pictures. The engine is large: it is loaded for the first picture and then kept. */
 import type { Worker } from "tesseract.js";
-import { loadedOnce } from "../../../core/platform/loaded-once.ts";
+import { type Arrival, fetchAhead, loadedOnce } from "../../../core/platform/loaded-once.ts";
 import type { OnProgress } from "./document-text.ts";
 import { letterHeight, type Piece, textOfPieces } from "./page-pieces.ts";
 import { clearCanvas, drawing, type Picture, pixelsOf, readablePage } from "./readable-page.ts";
@@ -95,22 +95,25 @@ async function signsInLine(strip: HTMLCanvasElement, worker: Worker) {
 }
 
 /** With the data of two languages. */
-const LOADING_MS = 600_000;
+const LOADING_MS = 120_000;
 
 const getOcrWorker = loadedOnce(startOcr, { limit: LOADING_MS });
 
-async function startOcr(): Promise<Worker> {
+async function startOcr(arrival: Arrival): Promise<Worker> {
   const [{ createWorker, OEM, PSM }, { default: workerPath }, { default: corePath }] = await Promise.all([
     import("tesseract.js"),
     import("tesseract.js/dist/worker.min.js?url"),
     import("tesseract.js-core/tesseract-core-simd-lstm.wasm.js?url"),
   ]);
+  const langPath = absolute("./reading/languages");
+  const languages = ["ces", "eng"];
+  await fetchAhead([corePath, ...languages.map((name) => `${langPath}/${name}.traineddata.gz`)], arrival);
   // Missing language data are reported to the error handler only.
   const worker = await new Promise<Worker>((resolve, reject) => {
     const options = {
       workerPath: absolute(workerPath),
       corePath: absolute(corePath),
-      langPath: absolute("./reading/languages"),
+      langPath,
       workerBlobURL: false,
       cacheMethod: "none",
       errorHandler: reject,
@@ -118,7 +121,7 @@ async function startOcr(): Promise<Worker> {
         if (status === "recognizing text") report?.(Math.round(progress * 100));
       },
     };
-    createWorker(["ces", "eng"], OEM.LSTM_ONLY, options).then(resolve, reject);
+    createWorker(languages, OEM.LSTM_ONLY, options).then(resolve, reject);
   });
   // Cells of a table are found one by one: read as lines, a name that takes two of them would mix with what stands beside it.
   await worker.setParameters({ preserve_interword_spaces: "1", tessedit_pageseg_mode: PSM.SPARSE_TEXT });

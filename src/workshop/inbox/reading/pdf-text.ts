@@ -1,7 +1,7 @@
 /** Reads the text of a PDF, and of a scanned one by its pictures. */
 import type { PDFDocumentLoadingTask, PDFDocumentProxy, PDFPageProxy } from "pdfjs-dist";
 import type { TextContent } from "pdfjs-dist/types/src/display/api";
-import { loadedOnce } from "../../../core/platform/loaded-once.ts";
+import { type Arrival, fetchAhead, loadedOnce } from "../../../core/platform/loaded-once.ts";
 import type { OnProgress } from "./document-text.ts";
 import { groupPdfTextItemsIntoLines, type PdfTextItem } from "./pdf-lines.ts";
 import { unreadable } from "./unreadable.ts";
@@ -48,11 +48,13 @@ type OpenPdf = (bytes: Uint8Array<ArrayBuffer>) => PDFDocumentLoadingTask;
 /** One reader with one worker serves all documents. */
 const loadPdfReader = loadedOnce(startPdfReader);
 
-async function startPdfReader(): Promise<OpenPdf> {
+async function startPdfReader(arrival: Arrival): Promise<OpenPdf> {
   const [{ getDocument, GlobalWorkerOptions, PDFWorker }, { default: workerUrl }] = await Promise.all([
     import("pdfjs-dist/legacy/build/pdf.mjs"),
     import("pdfjs-dist/legacy/build/pdf.worker.min.mjs?url"),
   ]);
+  arrival.goOn();
+  await fetchAhead([workerUrl], arrival);
   GlobalWorkerOptions.workerSrc = workerUrl;
   const worker = new PDFWorker();
   await worker.promise;
