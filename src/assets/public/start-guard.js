@@ -37,30 +37,39 @@
     true,
   );
 
-  // Without its styles the app would show all of its menus at once. By now each of them has come or failed.
-  var missing = Array.prototype.filter.call(document.querySelectorAll("link[rel=stylesheet]"), function (style) {
+  // Without its styles the app would show all of its menus at once.
+  function isMissing(style) {
     // Browsers differ in what they say of one that failed: nothing, or that its rules are secret.
     try {
       return !style.sheet.cssRules.length;
     } catch (_) {
       return true;
     }
-  });
+  }
+  var missing = Array.prototype.filter.call(document.querySelectorAll("link[rel=stylesheet]"), isMissing);
   var left = missing.length;
   var cover = document.createElement("style");
-  cover.textContent = "body > * { display: none !important } #boot { display: block !important }";
+  cover.textContent = "body > :not(#boot) { display: none !important } #boot[hidden] { display: block !important }";
   if (left) document.head.append(cover);
-  missing.forEach(function askAgain(style) {
-    var next = style.cloneNode();
-    next.onload = function () {
+  function follow(style) {
+    style.onload = function () {
       if (!--left) cover.remove();
     };
-    next.onerror = function () {
+    style.onerror = function () {
       offerRetry();
-      setTimeout(askAgain, 3000, next);
+      setTimeout(askAgain, 3000, style);
     };
+  }
+  function askAgain(style) {
+    var next = style.cloneNode();
+    follow(next);
     // In its place, because of two rules the later one holds.
     style.replaceWith(next);
+  }
+  missing.forEach(follow);
+  // By then each of them has come or failed, some of them before this script could hear of it.
+  addEventListener("load", function () {
+    missing.filter(isMissing).forEach(askAgain);
   });
 
   // A connection that is only silent gives no error. Whoever waits longer still gets the app when it comes.

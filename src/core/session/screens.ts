@@ -87,7 +87,7 @@ export function createScreens({ flush, isLoggedIn, switched }: ScreensHost) {
      */
     loadWith<Part>(screens: readonly ScreenName[], load: () => Promise<Part>): () => Promise<Part> {
       let begun: Promise<Part> | undefined;
-      /** What is late still comes. Begun again meanwhile, it would answer each press twice. */
+      /** What is late still comes. Begun again meanwhile, it would be set up twice. */
       const go = () => {
         begun ??= load().catch((error) => {
           begun = undefined;
