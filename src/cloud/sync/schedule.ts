@@ -28,8 +28,8 @@ export function schedulePasses(hooks: SyncHooks, ways: Ways) {
   const { work, stop } = startSyncWork();
   let running: { done: Promise<boolean>; ending: AbortController; isOffline: boolean } | undefined;
   let afterWrite: ReturnType<typeof setTimeout> | undefined;
-  /** When the first of the writes that wait has to go at the latest. */
-  let latest: number | undefined;
+  /** Runs as long as a write waits. */
+  let atLatest: ReturnType<typeof setTimeout> | undefined;
 
   /** Runs a pass and says whether it went well. A pass that is running already is the one. */
   function syncNow(manual = false): Promise<boolean> {
@@ -94,18 +94,21 @@ export function schedulePasses(hooks: SyncHooks, ways: Ways) {
   function schedule() {
     clearTimeout(afterWrite);
     if (!getSyncKey()) return;
-    latest ??= performance.now() + AT_MOST_MS;
-    afterWrite = setTimeout(
-      () => {
-        latest = undefined;
-        void syncAll();
-      },
-      Math.min(AFTER_WRITE_MS, latest - performance.now()),
-    );
+    afterWrite = setTimeout(sendWrites, AFTER_WRITE_MS);
+    atLatest ??= setTimeout(sendWrites, AT_MOST_MS);
+  }
+
+  function sendWrites() {
+    clearTimeout(afterWrite);
+    clearTimeout(atLatest);
+    atLatest = undefined;
+    void syncAll();
   }
 
   const whenSeen = () => {
     if (document.visibilityState === "visible") void syncNow();
+    // A phone may put the page to sleep at any moment now.
+    else if (atLatest !== undefined) sendWrites();
   };
   document.addEventListener("visibilitychange", whenSeen);
   window.addEventListener("online", () => {

@@ -466,6 +466,18 @@ test("a record saved while the server's answer was on its way is merged, not ove
   expect((await read(phone, "a"))?.name).toBe("právě uložené");
 });
 
+test("whoever has gone on working by the time the server answers has it sent all the same", async () => {
+  await put(phone, project("a", "a", 1));
+  cloud.wire.out = async (path) => {
+    if (path.includes("since")) await put(phone, project("a", "právě uložené", 2));
+  };
+  expect(await phone.sync()).toMatchObject({ sent: 1 });
+  cloud.wire.out = () => {};
+  await pc.sync();
+  expect((await read(pc, "a"))?.name).toBe("právě uložené");
+  expect(await phone.sync()).toMatchObject({ sent: 0, joined: 0 });
+});
+
 /** Lets another device write each time this one is about to push. */
 function beforeEachPush(act: () => Promise<unknown>) {
   cloud.wire.out = async (path, method) => {

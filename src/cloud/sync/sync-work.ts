@@ -226,7 +226,7 @@ export function createSyncWork(batchBytes = BATCH_BYTES, partBytes = PART_BYTES)
       const merged = new Map(local);
       for (const { key, value, time } of take) merged.set(key, { ...stampOf(value), ...(time && { time }) });
       const known = new Map([...settings, ...take.map(({ key, value }) => [key, value] as const)]);
-      const pack = packer(material, recordsToSend(send, merged, known), batchBytes);
+      const pack = packer(material, recordsToSend(send, merged, known, joint.keys), batchBytes);
       const isWhole = !edited.length && !isPart;
       pushing = {
         material,
@@ -357,8 +357,16 @@ function sendingOrder(keys: readonly RecordKey[], local: Stamps): RecordKey[] {
   return keys.toSorted((one, other) => rank(one) - rank(other));
 }
 
-/** Reads the records anew, a few at a time. One that was edited since the merge has to be merged first. */
-async function* recordsToSend(unordered: readonly RecordKey[], local: Stamps, known: Records) {
+/**
+ * Reads the records anew, a few at a time. One that was joined and then edited has to be merged first. The others go as they are
+ * by now: whoever works without a pause, over a slow line, has always edited theirs since.
+ */
+async function* recordsToSend(
+  unordered: readonly RecordKey[],
+  local: Stamps,
+  known: Records,
+  joined: ReadonlySet<RecordKey>,
+) {
   const keys = sendingOrder(unordered, local);
   for (let start = 0; start < keys.length; start += TOGETHER) {
     const some = keys.slice(start, start + TOGETHER);
@@ -366,7 +374,8 @@ async function* recordsToSend(unordered: readonly RecordKey[], local: Stamps, kn
     for (const key of some) {
       const value = stored.get(key) ?? known.get(key);
       const stamp = local.get(key);
-      if (hashRecord(value) !== (stamp?.hash ?? null)) continue;
+      const isEdited = hashRecord(value) !== (stamp?.hash ?? null);
+      if (isEdited && (joined.has(key) || !value || !stamp)) continue;
       yield { key, value, time: key.startsWith("x:") ? stamp?.time : undefined };
     }
   }
