@@ -196,7 +196,6 @@ async function isJoined(before: Owner, next: Owner): Promise<boolean> {
   const text = user
     ? `V tomhle zařízení jsou projekty a dílna z účtu „${user}“. Když je spojíš, budou na všech zařízeních, kde se přihlásíš. Jinak se tu odloží a vrátí se, až se sem „${user}“ zase přihlásí heslem nebo záchranným klíčem.`
     : "V tomhle zařízení jsou projekty a dílna z jiného účtu, třeba z tvého, ke kterému neznáš heslo. Když je spojíš, budou na všech zařízeních, kde se přihlásíš. Jinak se tu odloží a vrátí se, až se sem ten účet zase přihlásí heslem nebo záchranným klíčem.";
-  // Who has another name is mostly another person: the bright button leaves everybody their own.
-  const [bright, other] = user ? (["Odložit", "Spojit"] as const) : (["Spojit", "Odložit"] as const);
-  return (await trelmoChoose("Spojit data s tvým účtem?", text, bright, other)) === "Spojit";
+  // It is mostly another person, who may even have the same name: the bright button leaves everybody their own.
+  return (await trelmoChoose("Spojit data s tvým účtem?", text, "Odložit", "Spojit")) === "Spojit";
 }

@@ -15,6 +15,7 @@ import type { RecordKey } from "../../core/model/shared-records.ts";
 import { applyLocal } from "../../core/store/account-records.ts";
 import { loadCustomers, saveCustomers } from "../../core/store/customers.ts";
 import { openProjectsDb } from "../../core/store/projects-db.ts";
+import { readSecret, writeSecret } from "../../core/store/secrets.ts";
 import type { SyncBase } from "../sync/sync-base.ts";
 import { forgetAccount, getSyncKey } from "./account-store.ts";
 import { handOver, noteLeaving, recoverOwner } from "./device-owner.ts";
@@ -209,7 +210,7 @@ test.each(seeds)(
 );
 
 test.each([1, 2, 3, 4])(
-  "a second account of one person takes everything along, also when the page is closed at step %i",
+  "a second account of one person takes everything along but the printer's key, also when the page is closed at step %i",
   (step) =>
     trialDevice().on(async () => {
       const [forgotten, next] = await Promise.all([trialAccount([]), trialAccount([])]);
@@ -220,6 +221,7 @@ test.each([1, 2, 3, 4])(
           .map(([key, value]) => ({ key, value })),
       );
       localStorage.setItem("trelmo-pc-keys", "own keys");
+      await writeSecret("printer-key", "tajný");
       const before = await collectLocal();
 
       const known = await indexedDB.databases();
@@ -234,6 +236,10 @@ test.each([1, 2, 3, 4])(
       await handOver(next, " anna ");
       expect(await collectLocal()).toEqual(before);
       expect(localStorage.getItem("trelmo-pc-keys")).toBe("own keys");
+      expect(await readSecret("printer-key")).toBe("");
+      answer.next = "Odložit";
+      await handOver(forgotten, "Anna");
+      expect(await readSecret("printer-key")).toBe("tajný");
     }),
 );
 
