@@ -92,6 +92,9 @@ test("a mistyped password asks before it founds another account", async ({ openD
   await login(pc, ` ${name.toUpperCase()} `);
   await expect(pc.locator("#projects-screen")).toBeVisible();
   await expect(pc.locator("#rescue-key-dialog")).toBeHidden();
+  const tablet = await openDevice();
+  await register(tablet, name);
+  await expect(tablet.locator("#toast")).toHaveText(/^Přihlášeno\. Tenhle účet už existoval/);
 });
 
 async function createProject(page: Page, name: string): Promise<void> {
@@ -212,6 +215,30 @@ test("what is changed while a sync runs is sent as soon as that one is done", as
   await sent;
 });
 
+test("whoever works without a pause has it sent within half a minute, and at once when they look away", async ({
+  page,
+}) => {
+  await page.clock.install({ time: 0 });
+  await makeProject(page, "Krabička");
+  await page.clock.pauseAt(600_000);
+  const addBox = async () => {
+    await add(page);
+    await page.clock.runFor(5_000);
+    await expect(page.locator("#saved")).toHaveText("Uloženo v zařízení");
+  };
+  const sent = nextPush(page);
+  for (let part = 0; part < 8; part++) await addBox();
+  await sent;
+
+  await addBox();
+  const sentAgain = nextPush(page);
+  await page.evaluate(() => {
+    Object.defineProperty(document, "visibilityState", { value: "hidden" });
+    document.dispatchEvent(new Event("visibilitychange"));
+  });
+  await sentAgain;
+});
+
 test("logging out keeps the data and works at once, even while the server is silent", async ({ page }) => {
   await createProject(page, "Moje krabička");
   const speak = await silence(page, "**/api/records**");
@@ -322,7 +349,7 @@ test("the next person on a device doesn't get the last person's data, which are 
 
   await register(pc, boris);
   await expect(pc.locator("#confirm-description")).toContainText(`z účtu „${anna}“`);
-  await pc.getByRole("button", { name: "Odložit" }).click();
+  await pc.locator("#confirm-dialog .primary").click();
   await pc.getByText("Mám ho uložený").click();
   await expect(pc.locator("#projects-screen")).toBeVisible();
   await expect(otherWindow.locator("#projects-screen"), "it begins anew, too").toBeVisible();

@@ -18,7 +18,7 @@ const DAYS = { right: 365, wrong: 1 };
 const tooManyLogins = (minutes: number) =>
   new Refusal(
     429,
-    `Příliš mnoho pokusů o přihlášení. Máš-li telefon, kde už přihlášený jsi, zvol Přihlásit telefonem. Jinak to zkus za ${minutes} min, nebo z jiné sítě, třeba přes mobilní data. Ve škole nebo v dílně může limit zvednout ten, kdo server spravuje.`,
+    `Příliš mnoho pokusů o přihlášení. Máš-li telefon, kde už přihlášený jsi, zvol Přihlásit telefonem. Jinak to zkus za ${minutes} min, nebo z jiné sítě, třeba přes mobilní data. Limit může zvednout ten, kdo server spravuje.`,
   );
 
 /** Counts a question about a token or a key, given by its hash, unless the device has had the answer before. */

@@ -37,7 +37,8 @@ const TEXTS = {
 const INSECURE =
   "Tahle adresa není zabezpečená, a prohlížeč na ní proto neumí šifrovat. Otevři Zelvorn přes adresu, která začíná https.";
 
-const WAS_THERE = "Přihlášeno. Účet s tímhle jménem a heslem tu už byl. Není-li tvůj, odhlas se a vyber si jiné jméno.";
+/** Two pupils of one name may have chosen the same password, too. */
+const WAS_THERE = "Přihlášeno. Tenhle účet už existoval: není-li tvůj, odhlas se a zvol jiné jméno.";
 
 /** Only where the app's files lie on the device can it be opened without a connection. */
 const OFFLINE = {
@@ -98,7 +99,6 @@ export function setupLoginGate(sync: Pick<Sync, "loginAccount" | "loginWithKey">
     render();
     let failure: string | undefined;
     try {
-      // Two pupils of one name may have chosen the same password, too.
       const known = mode === "register" ? WAS_THERE : "Přihlášeno.";
       const textOf = (isFresh: boolean) => (isFresh ? `Účet „${name}“ je založený.` : known);
       await sync.loginAccount(name, password, textOf, { create: mode === "register" });
