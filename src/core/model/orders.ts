@@ -10,11 +10,16 @@ import type { PrintLogRecord, QuoteRecord, QuoteStatus, SpoolRecord } from "./wo
 export const piecesOf = ({ job }: { readonly job?: { readonly qty?: number } }): number =>
   Math.max(1, Number(job?.qty) || 1);
 
-/** The order in another state, chosen after the last one and after the last price, whatever the clock of this device says. */
-export function withStatus(quote: QuoteRecord, status: QuoteStatus, now: number): QuoteRecord {
-  const last = Math.max(...[quote.statusAt, quote.agreed?.at].map((at) => Date.parse(at ?? "") || 0));
-  return { ...quote, status, statusAt: new Date(Math.max(now, last + 1)).toISOString() };
-}
+/** When something was chosen, in view of what was chosen before: later than that, whatever the clock of this device says. */
+const timeAfter = (now: number, ...before: readonly (string | undefined)[]): string =>
+  new Date(Math.max(now, ...before.map((at) => (Date.parse(at ?? "") || 0) + 1))).toISOString();
+
+/** The order in another state. "Zaplaceno" speaks of the last price. */
+export const withStatus = (quote: QuoteRecord, status: QuoteStatus, now: number): QuoteRecord => ({
+  ...quote,
+  status,
+  statusAt: timeAfter(now, quote.statusAt, quote.agreed?.at, quote.lastPaper?.at),
+});
 
 /**
  * What an order knows of money: what it costs, and what has come. Whatever a paper, a page or the overview says follows from
@@ -63,7 +68,7 @@ export const creditNotes = (documents: OrderState["documents"] = []) =>
 
 /** The order at a price on which somebody has agreed. What has `come` stays, so that a paid order may be open again. */
 export function withTotal(order: QuoteRecord, total: number, came = cameOf(order), now = Date.now()): QuoteRecord {
-  const agreed = { total: total + creditOf(order.documents), at: new Date(now).toISOString() };
+  const agreed = { total: total + creditOf(order.documents), at: timeAfter(now, order.agreed?.at) };
   const priced = { ...order, agreed };
   return order.status === "paid" && came !== total ? withCame(priced, came, "", now) : priced;
 }

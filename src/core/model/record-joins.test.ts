@@ -1,13 +1,16 @@
 import { expect, test } from "vitest";
 import type { ActivePrinter } from "./bed-fit.ts";
 import { timeFactorOf } from "./nozzle.ts";
+import { withTotal } from "./orders.ts";
 import { joinByKind, standingPrices } from "./record-joins.ts";
-import { withPctUsed } from "./stock-rules.ts";
+import { withPctUsed, withUse } from "./stock-rules.ts";
 import { abridged } from "./three-way-join.ts";
+import type { QuoteRecord } from "./workshop-records.ts";
 
 const at = (day: number) => new Date(Date.UTC(2030, 0, day)).toISOString();
 const use = (by: number, grams: number) => ({ by, at: at(by), grams });
 const spool = { id: 7, label: "PLA", material: "PLA", priceCents: 0, qty: 2, net: 1000, left: 500, note: "", _mod: 1 };
+const used = (...uses: ReturnType<typeof use>[]) => uses.reduce(withUse, { ...spool, left: 900 });
 const order = { id: 1, createdAt: at(1), status: "draft", job: { qty: 1 }, cost: { total: 100 }, _mod: 1 };
 const magnet = { id: "m", name: "Magnet", priceCents: 300, stock: 20 };
 const card = { shopName: "Dílna", currency: "CZK", labor: 300, kwh: 6, markup: 10 };
@@ -64,6 +67,16 @@ test.each<[string, Case]>([
       later: withPctUsed(spool, 10, { by: 3, at: at(3) }),
       earlier: withPctUsed(spool, 10, { by: 2, at: at(2) }),
       joined: { qty: 2, left: 300 },
+    },
+  ],
+  [
+    "two devices that were a summer apart, one of which was months ahead for a day",
+    {
+      key: "s:spools:7",
+      common: used(use(1, 10)),
+      later: used(use(1, 10), use(10, 20), use(60, 30)),
+      earlier: used(use(1, 10), use(11, 40), use(400, 50), use(50, 60), use(61, 70)),
+      joined: { qty: 2, left: 620 },
     },
   ],
   [
@@ -215,6 +228,16 @@ test.each<[string, Case]>([
       },
       earlier: { ...order, documents: [{ number: "ZF-1", deposit: 69_860 }, { number: "FA-1" }], _mod: 5 },
       joined: { status: "printing", documents: [{ number: "ZF-1", deposit: 69_860 }, { number: "FA-1" }] },
+    },
+  ],
+  [
+    "a price that was agreed after another one by a clock that is behind outlives a backup from before",
+    {
+      key: "s:quotes:1",
+      later: { ...order, agreed: { total: 500, at: at(5) } },
+      earlier: withTotal({ ...order, agreed: { total: 500, at: at(5) } } as QuoteRecord, 600, 0, Date.parse(at(2))),
+      joined: { agreed: { total: 600 } },
+      named: ["both agreed"],
     },
   ],
   [

@@ -40,7 +40,8 @@ export function missedUses<Entry extends Use>(
   return isSure ? missing : missing.filter(isRecentIn(uses));
 }
 
+/** By the last one, as a clock may have been ahead before. */
 function isRecentIn(uses: readonly Use[]): (use: Use) => boolean {
-  const newest = Math.max(...uses.map(({ at }) => Date.parse(at)));
-  return ({ at }) => Date.parse(at) > newest - KEPT_MS;
+  const last = Date.parse(uses.at(-1)?.at ?? "") || 0;
+  return ({ at }) => Date.parse(at) > last - KEPT_MS;
 }

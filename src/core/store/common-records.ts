@@ -54,7 +54,7 @@ async function noteState(tx: Writing, key: RecordKey, record: unknown): Promise<
     for (const { record: _, ...state } of known) await settings.put(state, placeOf(key, state.hash));
     return;
   }
-  lastAt = Math.max(lastAt + 1, Date.now());
+  lastAt = Math.max(lastAt + 1, Date.now(), ...known.map(({ at }) => at + 1));
   await settings.put({ hash, record: abridged(record), at: lastAt } satisfies CommonState, placeOf(key, hash));
   const others = known.filter((state) => state.hash !== hash).sort((a, b) => b.at - a.at);
   for (const state of others.slice(MOST_STATES - 1)) await settings.delete(placeOf(key, state.hash));

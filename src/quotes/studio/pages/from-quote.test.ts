@@ -213,11 +213,9 @@ test("a paid order is open again when it costs something else, and the money sta
     ...{ ...paid, statusAt: "2026-01-01", agreed: { total: 150_000, at: "2026-01-02" } },
     documents: [{ number: "FA-2026-001", taken: 139_150, credit: 0, bills: "order" }],
   };
-  expect([paid, earlier, withStatus(earlier, "paid", Date.now())].map(shownStatus), "left paid").toEqual([
-    "paid",
-    "done",
-    "paid",
-  ]);
+  // Whatever the clock of the device that says so.
+  const again = [Date.now(), 0].map((now) => withStatus(earlier, "paid", now));
+  expect([paid, earlier, ...again].map(shownStatus), "left paid").toEqual(["paid", "done", "paid", "paid"]);
   const beside: StudioDocument = { ...invoice, ...at(100), bills: "part", isExtra: true };
   expect([due(beside, paid), ...sums(withDocument(paid, beside))]).toEqual([10_000, "paid", 139_150, 139_150]);
 });
