@@ -366,3 +366,27 @@ test("a form whose look and supplier are set takes no number, until somebody wri
   drafts.write({ customerName: "Emil" });
   expect(drafts.document.docNumber).toBe("FA-2026-002");
 });
+
+test("a form that has stood open overnight is of today, and what somebody has written of its own day", () => {
+  const today = { docNumber: "FA-2027-001", issueDate: "1. 1. 2027", dueDate: "15. 1. 2027" };
+  const begun = { docNumber: "FA-2026-001", issueDate: "30. 12. 2026", dueDate: "13. 1. 2027" };
+  const acts: [(drafts: ReturnType<typeof open>) => unknown, object][] = [
+    [() => {}, today],
+    [(drafts) => drafts.edit({ showQr: false }), today],
+    [(drafts) => drafts.write({ customerName: "Anna" }), begun],
+    [(drafts) => drafts.write({ dueDate: "24. 12. 2027" }), { ...begun, dueDate: "24. 12. 2027" }],
+  ];
+  for (const [act, said] of acts) {
+    vi.setSystemTime(new Date("2026-12-30T12:00:00"));
+    stored.clear();
+    const drafts = open();
+    drafts.open("invoice");
+    act(drafts);
+    vi.setSystemTime(new Date("2027-01-01T00:30:00"));
+    const other = open();
+    other.refresh();
+    expect(other.document).toMatchObject(said);
+    drafts.write({ subject: "Držák" });
+    expect(drafts.document).toMatchObject(said);
+  }
+});

@@ -91,7 +91,7 @@ export function createDrafts(sources: () => DraftSources) {
     return isTaken ? { ...active, ...nextNumber(active), ...(!own && isForm(active) && today(active)) } : active;
   }
 
-  /** The page may have stood open since yesterday. */
+  /** A form may have stood open since yesterday. */
   function today({ templateId }: StudioDocument) {
     const { issueDate, dueDate } = getFreshDoc(templateId);
     return { issueDate, dueDate };
@@ -112,7 +112,7 @@ export function createDrafts(sources: () => DraftSources) {
     const store = loadStudioStore();
     catchUp(store);
     const own = withOwnNumber(store);
-    if (own.docNumber !== active.docNumber) {
+    if (own !== active) {
       active = own;
       // Another window may have begun a document in the place of a form.
       if (!isForm(own)) changeStudioStore(keep);

@@ -177,7 +177,9 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
   /** The finished page with the name of its file. From now on its number is given out, if it has one. */
   async function issuedPage() {
     const { isForm } = drafts;
-    if (!isForm) {
+    // It says today's date, also when the page has stood open since yesterday.
+    if (isForm) drafts.refresh();
+    else {
       const issued = drafts.issue();
       raise("trelmo-local-change");
       rememberDocument(issued);
