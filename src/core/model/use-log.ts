@@ -27,7 +27,7 @@ export function noted<Entry extends Use>({ uses = [] }: UseLog<Entry>, use: Entr
 
 /**
  * What only the other log knows of. What both had in `common` isn't missing: here it was taken back, by a backup from before it.
- * Nor is what was forgotten here, as it is long counted; what is surely in common tells that better than the time.
+ * Nor is what was forgotten here, as it is long counted. Unless it is sure what is in common, the times have to tell that.
  */
 export function missedUses<Entry extends Use>(
   { uses = [] }: UseLog<Entry>,
@@ -37,7 +37,9 @@ export function missedUses<Entry extends Use>(
 ): readonly Entry[] {
   const known = new Set([...uses, ...(common.uses ?? [])].map(({ by }) => by));
   const missing = (other.uses ?? []).filter(({ by }) => !known.has(by));
-  return isSure ? missing : missing.filter(isRecentIn(uses));
+  const isRecent = isRecentIn(uses);
+  // The first ones are forgotten first.
+  return missing.filter((use) => isSure || isRecent(use) || use.at > String(uses[0]?.at));
 }
 
 /** By the last one, as a clock may have been ahead before. */
