@@ -80,6 +80,16 @@ test.each<[string, Case]>([
     },
   ],
   [
+    "dried once more by a clock that is right, after one that was ahead",
+    {
+      key: "s:spools:7",
+      common: { ...spool, driedAt: at(90) },
+      later: { ...spool, driedAt: at(90), note: "sleva" },
+      earlier: { ...spool, driedAt: at(5) },
+      joined: { driedAt: at(5), note: "sleva" },
+    },
+  ],
+  [
     "a backup from before an order brings back what the order took, and the next one is taken off that",
     {
       key: "x:extras",

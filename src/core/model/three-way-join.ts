@@ -215,10 +215,10 @@ export const currency: Join = (sides, joining) => {
 };
 
 /** Of two times, or of two records `at` a time, the newer one. Nothing is lost with the other. */
-export const newest: Join = ({ later, earlier }) => {
+export const newest: Join = whereBoth(({ later, earlier }) => {
   const [one, other] = [later, earlier].map((side) => timeOf(isRecord(side) ? side.at : side));
   return Number(other) > Number(one) ? earlier : later;
-};
+});
 
 const timeOf = (value: unknown): number => (typeof value === "number" ? value : Date.parse(String(value)) || 0);
 
