@@ -47,7 +47,7 @@ import { offerAllFiles } from "./core/platform/files.ts";
 import { setupI18n } from "./core/platform/i18n.ts";
 import { keepStorage } from "./core/platform/keep-storage.ts";
 import { MAY_NOT_STORE, mayStore, readSetting } from "./core/platform/key-value.ts";
-import { dropUnnamedKeys } from "./core/platform/keys.ts";
+import { dropUnnamedKeys, followMenuPresses } from "./core/platform/keys.ts";
 import { canEndQuietly } from "./core/platform/load-anew.ts";
 import { followNativeTransfers } from "./core/platform/native-files.ts";
 import { isPcCompanion } from "./core/platform/native-host.ts";
@@ -120,6 +120,8 @@ canEndQuietly();
 followPcLayout();
 followSharpness();
 followCommandButtons();
+// Ahead of whoever follows the mouse.
+followMenuPresses();
 // Ahead of whoever follows the keys.
 dropUnnamedKeys();
 // Ahead of whoever runs a command by a key.

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { isSeveralNumbers, isUnitIn, plainNumber, unitAfter } from "./typed-number.ts";
+import { groupedNumber, isSeveralNumbers, isUnitIn, plainNumber, unitAfter } from "./typed-number.ts";
 
 test.each([
   [",", "."],
@@ -13,6 +13,21 @@ test.each([
   ["-", "-"],
 ])("%j is typed as %j", (typed, plain) => {
   expect(plainNumber(typed)).toBe(plain);
+});
+
+test.each([
+  ["1.250,", "1250.", "1250."],
+  ["Kč -1,250.5", "-1250.5", "-1250.5"],
+  ["1.250.00", "1250.00", "1250.00"],
+  ["1,250,000", "1250000", "1250000"],
+  ["12,500 Kč", undefined, "12500"],
+  ["12,5005", undefined, "12.5005"],
+  ["12.500", undefined, undefined],
+  ["0,250", undefined, undefined],
+  ["1250,", undefined, undefined],
+  ["1.25,5", undefined, undefined],
+])("the thousands of %j, typed so far, make %j of it, and in English %j", (typed, number, inEnglish) => {
+  expect([false, true].map((isEnglish) => groupedNumber(typed, isEnglish))).toEqual([number, inEnglish]);
 });
 
 test.each([

@@ -15,6 +15,20 @@ export function plainNumber(text: string): string {
   return `${whole}${isGrouping ? "" : "."}${digits.slice(decimal + 1)}`;
 }
 
+/** Digits in threes, with what may stand before and behind a number. */
+const GROUPED = /^\D*?(-?[1-9]\d{0,2}([.,])\d{3}((?:\2\d{3})*))(?:[.,](\d*))?(?!e$)\D*$/i;
+
+/**
+ * What is typed sign by sign, as soon as its signs tell that they group thousands: "1.250,50" from the comma on, and "1,250" in
+ * English, where a fourth digit makes a fraction of it after all.
+ */
+export function groupedNumber(typed: string, isEnglish: boolean): string | undefined {
+  if (isEnglish && /^-?\d{1,3},\d{4}$/.test(typed)) return plainNumber(typed);
+  const [, whole = "", sign, more, fraction] = GROUPED.exec(typed) ?? [];
+  if (!more && fraction === undefined && !(isEnglish && sign === ",")) return undefined;
+  return whole.replace(/[.,]/g, "") + (fraction === undefined ? "" : `.${fraction}`);
+}
+
 /** Units may follow a number, and a few signs go before it. Between digits a sign makes two numbers. */
 const SEVERAL = /\d[^\d.eE+-]+\.?\d|^[*/×÷]/;
 

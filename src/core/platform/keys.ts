@@ -9,9 +9,14 @@ export const forKeyboard = (text: string, isApple = IS_APPLE): string =>
   isApple ? text.replace(/\bCtrl\b/g, "⌘") : text;
 const IS_APPLE = /Mac|iPhone|iPad/.test(globalThis.navigator?.platform);
 
-/** Whether the press asks for a menu: the right button's does, and on a Mac a click with Ctrl, too. */
-export const isMenuPress = ({ button, ctrlKey }: MouseEvent): boolean =>
-  button === 2 || (IS_APPLE && button === 0 && ctrlKey);
+/** On a Mac a press with Ctrl is the right button's. Firefox says so itself. */
+export function followMenuPresses(): void {
+  if (!IS_APPLE) return;
+  const follow = (event: MouseEvent) => {
+    if (event.ctrlKey && event.button === 0) Object.defineProperty(event, "button", { value: 2 });
+  };
+  for (const type of ["pointerdown", "mousedown"] as const) window.addEventListener(type, follow, { capture: true });
+}
 
 /** The pressed keys as one word, such as "mod+shift+z"; `mod` is Ctrl or Command. With Alt it names nothing. */
 export function keysOf(event: KeyboardEvent): string {

@@ -189,22 +189,34 @@ for (const [language, test] of [
       }
     });
 
-    test("a second sign tells that the first one grouped the thousands", async ({ page }) => {
-      await goTo(page, "designer");
-      await page.locator("#designer-qr-open").click();
-      await page.locator("#designer-qr-dialog").getByRole("tab", { name: "QR Platba" }).click();
-      const field = page.locator("#qr-amount");
-      for (const [typed, value] of Object.entries({
-        "1,250.50": "1250.50",
-        "1.250,50": "1250.50",
-        "Kč 1.250,50": "1250.50",
-        "1.250": "1.250",
-        "12,50": "12.50",
-      })) {
-        await field.click();
+    test("signs that group thousands aren't taken for decimal ones", async ({ openDevice }) => {
+      const storageState = await linkedDevice(inject("app"));
+      for (const locale of ["cs-CZ", "en-US"]) {
+        const page = await openDevice({ locale, storageState });
+        await goTo(page, "designer");
+        await page.locator("#designer-qr-open").click();
+        await page.locator("#designer-qr-dialog [role=tab][value=payment]").click();
+        const field = page.locator("#qr-amount");
+        for (const [typed, value] of Object.entries({
+          "1,250.50": "1250.50",
+          "Kč 1.250,50": "1250.50",
+          "1.250.000": "1250000",
+          "12.500,-": "12500",
+          "1.250": "1.250",
+          "12,50": "12.50",
+          // Only who reads and writes English means thousands.
+          "1,250 Kč": language === "English" && locale === "en-US" ? "1250" : "1.250",
+        })) {
+          await field.click();
+          await field.press("Control+a");
+          await page.keyboard.type(typed);
+          await expect(field, `${typed} in ${locale}`).toHaveValue(value);
+        }
+        // In the middle of a number a sign stays where it was typed.
         await field.press("Control+a");
-        await page.keyboard.type(typed);
-        await expect(field, typed).toHaveValue(value);
+        await page.keyboard.type("1.250");
+        for (const key of ["ArrowLeft", ","]) await page.keyboard.press(key);
+        await expect(field).toHaveValue("1.250");
       }
     });
 

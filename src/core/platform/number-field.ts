@@ -3,7 +3,7 @@
  * leaving the field takes it over, or Escape gives it up; the model's own undo begins where the entry ends.
  */
 import { czechNumber } from "../model/numbers.ts";
-import { isSeveralNumbers, isUnitIn, plainNumber, unitAfter } from "../model/typed-number.ts";
+import { groupedNumber, isSeveralNumbers, isUnitIn, plainNumber, unitAfter } from "../model/typed-number.ts";
 import { nameOf } from "./kept-controls.ts";
 import { drop, on } from "./page-events.ts";
 import { isPcEditor } from "./pc-layout.ts";
@@ -25,12 +25,14 @@ interface Entry {
   readonly before: string;
   /** A number as it was typed, with the signs that the browser leaves out; unknown after a correction. */
   typed?: string | undefined;
-  /** The decimal sign that was typed last. */
-  sign?: string;
+  /** The same with its own signs, while it is certain that it was typed from left to right. */
+  signed?: string | undefined;
 }
 
 let visit: Visit | undefined;
 let ownSign: "," | ".";
+/** Who reads and writes English alone means 1250 by "1,250". */
+let isEnglish = false;
 /** An arrow key, or a press that may be on a little arrow, is being acted on. */
 let isStepping = false;
 /** The click marks what the mouse is pressed on: Safari takes away what was marked between the press and the click. */
@@ -80,7 +82,7 @@ function beginAnew(at: Visit): void {
 function markAnew(at: Visit): void {
   if (!isOfNumbers(at.field) || document.activeElement !== at.field) return;
   at.isFresh = true;
-  if (!isPressed) at.field.select();
+  at.field.select();
 }
 
 /** Three fields for X, Y and Z have their unit in common, behind the words above them. */
@@ -101,7 +103,10 @@ export function wantedIn(field: HTMLInputElement): string {
 export function setupNumberFields(): void {
   ownSign = ownDecimalSign();
   // Some take that of the page's language.
-  on("trelmo:lang", () => (ownSign = ownDecimalSign()));
+  on("trelmo:lang", (language) => {
+    ownSign = ownDecimalSign();
+    isEnglish = language === "en" && ownSign === ".";
+  });
   // Ahead of whoever shows the whole value to those who come in.
   const begin = ({ target }: FocusEvent) => {
     visit = isTextField(target) ? { field: target, isFresh: true } : undefined;
@@ -133,19 +138,20 @@ export function setupNumberFields(): void {
   early("keydown", (event, at) => {
     leaveByEscape(event, at);
     if (event.key === "Enter") markAnew(at);
+    if (/^(Arrow|Home|End)/.test(event.key)) moveCursor(at);
     if (event.key.startsWith("Arrow") && isNumberField(at.field)) stepFinely(at.field, setTimeout);
   });
   early("wheel", (_, { field }) => isNumberField(field) && leaveToPage(field));
   early("click", markOnFirstClick);
-  const press = ({ target, shiftKey, button, ctrlKey }: PointerEvent) => {
+  const press = ({ target, shiftKey, button }: PointerEvent) => {
     // A menu would keep the release to itself.
-    isPressed = isOfNumbers(target) && button === 0 && !ctrlKey;
+    isPressed = isOfNumbers(target) && button === 0;
     // A press on digits that are still marked would be about to drag them away, and not to draw over some.
     if (isOfNumbers(target) && !shiftKey) getSelection()?.removeAllRanges();
   };
   document.addEventListener("pointerdown", press, { capture: true });
   const lift = () => (isPressed = false);
-  for (const type of ["pointerup", "pointercancel"]) window.addEventListener(type, lift, { capture: true });
+  for (const type of ["pointerup", "pointercancel", "keydown"]) window.addEventListener(type, lift, { capture: true });
   // The little arrows obey the mouse, as which a finger's tap comes, too.
   const pressArrow = ({ target, button }: MouseEvent) => {
     // The menu of the other button would keep the release to itself.
@@ -164,9 +170,6 @@ const isStep = ({ target, inputType, data }: InputEvent) =>
   (inputType === "insertReplacementText" ||
     (isStepping && inputType === "insertText" && /^-?\d*\.\d+$/.test(data ?? "")));
 
-/** Of "1,250.50" until the second sign, which tells that the first one groups the thousands. */
-const GROUPED = /^\D*\d{1,3}\.\d{3}$/;
-
 function typeNumber(event: InputEvent, at: Visit, entry: Entry): void {
   const { inputType, data } = event;
   if (inputType.startsWith("history")) {
@@ -175,20 +178,23 @@ function typeNumber(event: InputEvent, at: Visit, entry: Entry): void {
     if (hasEntry(at.field)) giveUp(at);
   } else if (!data) {
     // Enter comes here, too, before the value is taken.
-    if (inputType !== "insertLineBreak") entry.typed = undefined;
+    if (inputType === "insertLineBreak") return;
+    entry.typed = undefined;
+    entry.signed = inputType === "deleteContentBackward" ? entry.signed?.slice(0, -1) : undefined;
   } else {
-    const first = entry.sign;
-    if (/^[.,]$/.test(data)) entry.sign = data;
-    if (first && entry.sign !== first && GROUPED.test(entry.typed ?? "")) {
-      event.preventDefault();
-      at.field.select();
-      document.execCommand("insertText", false, entry.typed?.replace(/[^\d-]/g, "") + ownSign);
-      return;
-    }
+    const marked = plainNumber(String(getSelection()));
+    const before = entry.signed && !marked ? entry.signed : marked === at.field.value ? "" : undefined;
     const text = typedText(at.field, entry, plainNumber(data)).replace(".", ownSign);
-    if (text === data) return;
-    event.preventDefault();
-    document.execCommand("insertText", false, text);
+    const signed = before === undefined || text === "++" ? undefined : before + (text && data.trim());
+    const grouped = text && groupedNumber(signed ?? "", isEnglish);
+    if (grouped || text !== data) {
+      event.preventDefault();
+      if (grouped) at.field.select();
+      document.execCommand("insertText", false, grouped ? grouped.replace(".", ownSign) : text);
+    }
+    // Safari has asked about the new text, too.
+    entry.signed = signed;
+    if (grouped) entry.typed = grouped;
   }
 }
 
@@ -325,6 +331,12 @@ function markOnFirstClick({ detail }: MouseEvent, at: Visit): void {
   const isWhole = detail > 1 && (!isMarked || /^-?[\d\s.,]*$/.test(at.field.value));
   if ((isWhole || (at.isFresh && !isMarked)) && isOfNumbers(at.field)) at.field.select();
   at.isFresh = false;
+  moveCursor(at);
+}
+
+/** Nobody tells where in a number it stands now. */
+function moveCursor({ entry }: Visit): void {
+  if (entry) entry.signed = undefined;
 }
 
 /** Browsers take the decimal sign of their own language alone, and drop the other one without a word. */

@@ -1,24 +1,22 @@
-/** A pinch in the way of Safari on a Mac, which knows no standard for it. */
+/** A pinch on a trackpad as Safari tells of it. */
 interface Pinch extends MouseEvent {
   readonly scale: number;
 }
 
 /**
- * On a trackpad two fingers zoom what they are over. Most browsers tell of it as of a wheel that is turned with Ctrl; Safari has
- * events of its own, and magnifies the whole page: there a 3D view and a drawing get what the others send.
+ * Most browsers tell of a pinch on a trackpad as of a wheel that is turned with Ctrl, and magnify the page where nobody has a use
+ * for it. Safari has events of its own: they become such a turn here.
  */
 export function followTrackpadPinch(): void {
   // Fingers on the screen itself are followed one by one.
   if (navigator.maxTouchPoints) return;
   let last = 1;
   function follow(event: Event): void {
-    if (!(event.target instanceof HTMLCanvasElement)) return;
-    event.preventDefault();
-    const { type, scale, clientX, clientY } = event as Pinch;
-    const deltaY = type === "gesturechange" ? -100 * Math.log(scale / last) : 0;
+    const { type, target, scale, clientX, clientY } = event as Pinch;
+    const deltaY = type === "gesturestart" ? 0 : -100 * Math.log(scale / last);
     last = scale;
-    const turn = { deltaY, clientX, clientY, ctrlKey: true, bubbles: true, cancelable: true };
-    if (deltaY) event.target.dispatchEvent(new WheelEvent("wheel", turn));
+    const turn = new WheelEvent("wheel", { deltaY, clientX, clientY, ctrlKey: true, bubbles: true, cancelable: true });
+    if (!target?.dispatchEvent(turn)) event.preventDefault();
   }
   for (const type of ["gesturestart", "gesturechange"]) document.addEventListener(type, follow, { passive: false });
 }

@@ -2,7 +2,6 @@ import type { Camera, Raycaster } from "three";
 import { AXES, type Axis } from "../../core/model/axes.ts";
 import type { Body, CadEdge, CadResult } from "../../core/model/types.ts";
 import { runCommand } from "../../core/platform/commands.ts";
-import { isMenuPress } from "../../core/platform/keys.ts";
 import { on } from "../../core/platform/page-events.ts";
 import { isPcShell } from "../../core/platform/pc-layout.ts";
 import type { EditorContext } from "../editor-context.ts";
@@ -43,7 +42,7 @@ export function setupPicking(ctx: EditorContext, host: PickingHost): Picking {
     canvas.addEventListener("pointerdown", (event) => {
       choices.hide();
       early = undefined;
-      if (event.button === 0 && !isMenuPress(event)) taps.press(event);
+      if (event.button === 0) taps.press(event);
     });
     canvas.addEventListener("pointermove", taps.move);
     canvas.addEventListener("pointercancel", taps.cancel);

@@ -1,5 +1,4 @@
 import type { OrbitControls } from "three/addons/controls/OrbitControls.js";
-import { isMenuPress } from "../../core/platform/keys.ts";
 import { finishEntry } from "../../core/platform/number-field.ts";
 
 /** What a pointer does from the press that was claimed until it is lifted. */
@@ -42,7 +41,7 @@ export function setupPressOrder(
       return;
     }
     if (!held) {
-      const gesture = event.isPrimary && !isMenuPress(event) ? firstAnswer(claimants, event) : undefined;
+      const gesture = event.isPrimary ? firstAnswer(claimants, event) : undefined;
       if (!gesture) return;
       held = { press: event, gesture };
       controls.enabled = false;

@@ -1,6 +1,5 @@
 /** The menu of the right mouse button on the model: what can be done with the part under it, or what can be added. */
 import { byId } from "../../core/platform/elements.ts";
-import { isMenuPress } from "../../core/platform/keys.ts";
 import { raise } from "../../core/platform/page-events.ts";
 import { isPcEditor } from "../../core/platform/pc-layout.ts";
 import type { Editor } from "../../editor/editor-interface.ts";
@@ -14,13 +13,13 @@ const WANDERS = 5;
 export function setupContextMenu(editor: Editor): void {
   const viewport = byId("viewport");
   const menu = byId("pc-context");
-  /** The last one, if it asks for the menu. */
+  /** The last one, if it was the right button's. */
   let press: MouseEvent | undefined;
 
   window.addEventListener(
     "pointerdown",
     (event) => {
-      press = isMenuPress(event) ? event : undefined;
+      press = event.button === 2 ? event : undefined;
     },
     { capture: true },
   );

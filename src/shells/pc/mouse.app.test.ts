@@ -69,13 +69,19 @@ test("on a Mac a click with Ctrl opens the menu, and Safari's pinch zooms the mo
   );
   await expect(page.locator("#pc-context").getByRole("menuitem", { name: "Duplikovat" })).toBeVisible();
 
-  const turn = await canvas.evaluate((element) => {
-    let seen: WheelEvent | undefined;
-    element.addEventListener("wheel", (event) => (seen = event as WheelEvent), { once: true });
-    const pinch = Object.assign(new MouseEvent("gesturechange", { bubbles: true, cancelable: true }), { scale: 2 });
-    return { isLeft: element.dispatchEvent(pinch), by: seen?.deltaY, ctrl: seen?.ctrlKey };
+  const turns = await page.evaluate(() => {
+    const seen: WheelEvent[] = [];
+    window.addEventListener("wheel", (event) => seen.push(event), { capture: true });
+    return ["#viewport canvas", "#pc-right-title"].map((place) => {
+      const pinch = Object.assign(new MouseEvent("gesturechange", { bubbles: true, cancelable: true }), { scale: 2 });
+      const isLeftToPage = document.querySelector(place)!.dispatchEvent(pinch);
+      return { isLeftToPage, by: Math.round(seen.at(-1)?.deltaY ?? 0) };
+    });
   });
-  expect(turn).toEqual({ isLeft: false, by: -100 * Math.log(2), ctrl: true });
+  expect(turns).toEqual([
+    { isLeftToPage: false, by: -69 },
+    { isLeftToPage: true, by: 0 },
+  ]);
 });
 
 test("of parts that lie behind one another, both mean the one in front", async ({ page }) => {
