@@ -16,6 +16,8 @@ interface Visit {
   readonly field: TextField;
   /** It shows a whole value that nobody has clicked into nor typed over yet. */
   isFresh: boolean;
+  /** Its value is marked when the mouse is let go: what was marked while it goes down, Safari takes away. */
+  isToMark?: boolean;
   /** What is being typed. */
   entry?: Entry | undefined;
 }
@@ -35,7 +37,7 @@ let ownSign: "," | ".";
 let isEnglish = false;
 /** An arrow key, or a press that may be on a little arrow, is being acted on. */
 let isStepping = false;
-/** The click marks what the mouse is pressed on: Safari takes away what was marked between the press and the click. */
+/** The mouse is held down on a field of numbers. */
 let isPressed = false;
 
 const isTextField = (target: unknown): target is TextField =>
@@ -75,7 +77,9 @@ function beginAnew(at: Visit): void {
   at.entry = undefined;
   at.isFresh = true;
   // It would bring the keyboard back into a field that is being left.
-  if (document.activeElement === at.field && !isPressed) at.field.select();
+  if (document.activeElement !== at.field) return;
+  if (isPressed) at.isToMark = true;
+  else at.field.select();
 }
 
 /** A number that was stepped to, or taken over by Enter, is a whole one: the next digit begins another. */
@@ -144,13 +148,16 @@ export function setupNumberFields(): void {
   early("wheel", (_, { field }) => isNumberField(field) && leaveToPage(field));
   early("click", markOnFirstClick);
   const press = ({ target, shiftKey, button }: PointerEvent) => {
-    // A menu would keep the release to itself.
     isPressed = isOfNumbers(target) && button === 0;
     // A press on digits that are still marked would be about to drag them away, and not to draw over some.
     if (isOfNumbers(target) && !shiftKey) getSelection()?.removeAllRanges();
   };
   document.addEventListener("pointerdown", press, { capture: true });
-  const lift = () => (isPressed = false);
+  const lift = () => {
+    isPressed = false;
+    if (visit?.isToMark) visit.field.select();
+    if (visit) visit.isToMark = false;
+  };
   for (const type of ["pointerup", "pointercancel", "keydown"]) window.addEventListener(type, lift, { capture: true });
   // The little arrows obey the mouse, as which a finger's tap comes, too.
   const pressArrow = ({ target, button }: MouseEvent) => {

@@ -1,5 +1,6 @@
 /** What the end of a print says: the screen of a printer or its app, or the comments of a slicer. */
 import { rounded } from "../../../core/model/numbers.ts";
+import { plainNumber } from "../../../core/model/typed-number.ts";
 import type { PrintStatus } from "../../../core/model/workshop-records.ts";
 import { anyWord } from "./any-word.ts";
 
@@ -47,14 +48,14 @@ const PRINTERS: readonly [brand: string, name: RegExp][] = [
 
 const found = (term: RegExp, text: string): number | undefined => {
   const [, number] = term.exec(text) ?? [];
-  return number === undefined ? undefined : Number(number.replace(",", "."));
+  return number === undefined ? undefined : Number(plainNumber(number));
 };
 
 function gramsIn(text: string): number {
   const kilograms = found(/\b(\d+(?:[.,]\d{1,3})?)\s*kg\b/i, text);
   const grams =
     found(/^;\s*(?:total\s+)?filament (?:used|weight)\s*\[g\]\s*[:=]\s*(\d+(?:[.,]\d+)?)/im, text) ??
-    found(/\b(\d{1,5}(?:[.,]\d{1,2})?)\s*g\b/i, text) ??
+    found(/\b((?:\d{1,2}[.,](?=\d{3}[.,]))?\d{1,5}(?:[.,]\d{1,2})?)\s*g\b/i, text) ??
     (kilograms ?? 0) * 1000;
   return grams > MOST_GRAMS ? 0 : rounded(grams, 1);
 }

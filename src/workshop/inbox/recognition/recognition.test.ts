@@ -512,7 +512,7 @@ test.each([
   [";TIME:900", { hours: 0.3 }],
   ["2 hod 30 min", { hours: 2.5 }],
   ["2h30m, 1,25 kg", { hours: 2.5, grams: 1250 }],
-  ["1d 2h", { hours: 26 }],
+  ["1d 2h, 1.250,5 g", { hours: 26, grams: 1250.5 }],
   ["9:41\nHáček\n2,5 h", { hours: 2.5, job: "Háček" }],
   ["12:75, 95 min", { hours: 1.6 }],
   ["Print cancelled: error", { status: "cancel" }],
