@@ -23,6 +23,7 @@ test.each([
   ["12,500 Kč", undefined, "12500"],
   ["12,5005", undefined, "12.5005"],
   ["12.500", undefined, undefined],
+  ["12.500.", undefined, undefined],
   ["0,250", undefined, undefined],
   ["1250,", undefined, undefined],
   ["1.25,5", undefined, undefined],

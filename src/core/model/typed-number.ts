@@ -15,8 +15,8 @@ export function plainNumber(text: string): string {
   return `${whole}${isGrouping ? "" : "."}${digits.slice(decimal + 1)}`;
 }
 
-/** Digits in threes, with what may stand before and behind a number. */
-const GROUPED = /^\D*?(-?[1-9]\d{0,2}([.,])\d{3}((?:\2\d{3})*))(?:[.,](\d*))?(?!e$)\D*$/i;
+/** Digits in threes, with what may stand before and behind a number. The same sign once more may be a slip until a digit follows. */
+const GROUPED = /^\D*?(-?[1-9]\d{0,2}([.,])\d{3}((?:\2\d{3})*))(?:(?!\2\D*$)[.,](\d*))?(?!e$)\D*$/i;
 
 /**
  * What is typed sign by sign, as soon as its signs tell that they group thousands: "1.250,50" from the comma on, and "1,250" in
