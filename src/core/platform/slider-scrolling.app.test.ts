@@ -18,13 +18,15 @@ test("a finger that scrolls leaves the slider under it, and one that slides or t
   const swipe = async (dx: number, dy: number) => {
     await slider.scrollIntoViewIfNeeded();
     const { x, y, width, height } = (await slider.boundingBox())!;
-    const touch = (type: "touchStart" | "touchMove", share: number) =>
+    const touch = (type: "touchStart" | "touchMove", toX = 0, toY = 0) =>
       hand.send("Input.dispatchTouchEvent", {
         type,
-        touchPoints: [{ x: x + width * 0.4 + dx * share, y: y + height / 2 + dy * share }],
+        touchPoints: [{ x: x + width * 0.4 + toX, y: y + height / 2 + toY }],
       });
-    await touch("touchStart", 0);
-    for (const share of [0.25, 0.5, 0.75, 1]) await touch("touchMove", share);
+    await touch("touchStart");
+    // No finger rests quite still.
+    await touch("touchMove", 4);
+    for (const share of [0.25, 0.5, 0.75, 1]) await touch("touchMove", dx * share, dy * share);
     await hand.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
   };
   const shown = page.locator("#add-spool-pct-text");

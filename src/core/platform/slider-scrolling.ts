@@ -1,36 +1,34 @@
 /**
- * A finger that scrolls may begin on a slider, and browsers on Android move the thumb at the first touch. So nobody hears
- * of a new value before the finger has gone along the slider or was lifted; when it scrolls, the thumb goes back.
+ * A finger that scrolls may begin on a slider, and browsers on Android move the thumb at the first touch. So the thumb stays
+ * until the finger is lifted or moves on: from there the browser itself tells sliding from scrolling.
  */
 export function setupSliderScrolling(): void {
-  let touch: { slider: HTMLInputElement; value: string; x: number; y: number; means?: "slide" | "scroll" } | undefined;
+  /** Under a finger that rests; `wanted` is where the thumb would go. */
+  let touch: { slider: HTMLInputElement; value: string; wanted?: string } | undefined;
 
-  function follow({ type, target, clientX: x, clientY: y, pointerType }: PointerEvent): void {
-    if (type === "pointerdown") {
-      const isTouched = pointerType === "touch" && target instanceof HTMLInputElement && target.type === "range";
-      touch = isTouched ? { slider: target, value: target.value, x, y } : undefined;
-    } else if (!touch || touch.means || target !== touch.slider) {
-      return;
-    } else if (type === "pointercancel") {
-      touch.means = "scroll";
-      touch.slider.value = touch.value;
-    } else if (type === "pointerup" || Math.abs(x - touch.x) > Math.abs(y - touch.y)) {
-      touch.means = "slide";
-      touch.slider.dispatchEvent(new Event("input", { bubbles: true }));
-    }
-  }
-  for (const type of ["pointerdown", "pointermove", "pointerup", "pointercancel"] as const) {
-    window.addEventListener(type, follow, { capture: true });
-  }
-  const hold = (event: Event) => {
-    if (event.target === touch?.slider && !touch?.means) event.stopImmediatePropagation();
+  const begin = ({ target }: TouchEvent) => {
+    const isSlider = target instanceof HTMLInputElement && target.type === "range";
+    touch = isSlider ? { slider: target, value: target.value } : undefined;
   };
-  window.addEventListener("input", hold, { capture: true });
-  // The lifted finger reports a change after all.
-  const forget = (event: Event) => {
-    if (event.target !== touch?.slider || touch?.means !== "scroll") return;
-    event.stopImmediatePropagation();
+  const moveOn = () => {
     touch = undefined;
   };
-  window.addEventListener("change", forget, { capture: true });
+  const hold = (event: Event) => {
+    if (!touch || event.target !== touch.slider) return;
+    event.stopImmediatePropagation();
+    touch.wanted = touch.slider.value;
+    touch.slider.value = touch.value;
+  };
+  const lift = () => {
+    const { slider, wanted } = touch ?? {};
+    touch = undefined;
+    if (!slider || wanted === undefined) return;
+    slider.value = wanted;
+    slider.dispatchEvent(new Event("input", { bubbles: true }));
+  };
+  window.addEventListener("touchstart", begin, { capture: true, passive: true });
+  window.addEventListener("touchmove", moveOn, { capture: true, passive: true });
+  window.addEventListener("input", hold, { capture: true });
+  window.addEventListener("pointerup", lift, { capture: true });
+  window.addEventListener("pointercancel", moveOn, { capture: true });
 }
