@@ -30,3 +30,13 @@ test("on a phone the sheet opens on demand and never stays over a part that was 
     await expect(layer).toBeHidden();
   }
 });
+
+test("letters half as large again leave every name of the bars free", async ({ page }) => {
+  await makeProject(page, "Krabička");
+  // The window that a phone with 360 × 740 points has then.
+  await page.setViewportSize({ width: 240, height: 493 });
+  const toolbar = page.locator("#mobile-toolbar");
+  for (const name of [toolbar.getByText("Díly"), toolbar.getByText("Přidat"), page.locator("#view-menu > summary")]) {
+    await name.click({ trial: true });
+  }
+});

@@ -63,3 +63,50 @@ test("a lesson begins where the open project stands, and its steps can be skippe
   await page.keyboard.press("Escape");
   await expect(progress(page)).toHaveText("krok 4 / 4");
 });
+
+/** Where a page knows of no anchors, as in Safari up to 18. */
+const withoutAnchors = (page: Page) =>
+  page.route("**/*.css", async (route) => {
+    const answer = await route.fetch();
+    await route.fulfill({ response: answer, body: (await answer.text()).replace(/anchor(?=-name|\()/g, "x-anchor") });
+  });
+
+test("the lesson's card leaves free what it names, however the device is held", async ({ openDevice }) => {
+  for (const hasAnchors of [true, false]) {
+    const page = await openDevice({
+      viewport: { width: 820, height: 1180 },
+      hasTouch: true,
+      isMobile: true,
+      storageState: await linkedDevice(inject("app")),
+    });
+    if (!hasAnchors) await withoutAnchors(page);
+    await page.reload();
+    await page.getByRole("button", { name: "Lekce pro začátečníky" }).tap();
+    await page.getByRole("button", { name: "Háček na zeď" }).tap();
+    await makeProject(page, "Háček");
+    await page.locator("button[data-mobile-panel=create]").tap();
+    await page.locator("[data-add=box]").tap();
+    await expect(progress(page)).toHaveText("krok 3 / 5");
+    const isFree = async (named: string) => {
+      const [card, tool] = [await page.locator("#lesson-panel").boundingBox(), await page.locator(named).boundingBox()];
+      return card!.y + card!.height <= tool!.y || tool!.y + tool!.height <= card!.y || card!.x + card!.width <= tool!.x;
+    };
+    const sizes = [
+      [390, 844],
+      [820, 1180],
+      [1024, 1366],
+      [844, 390],
+    ] as const;
+    await page.locator("button[data-mobile-panel=select]").tap();
+    await page.locator("[data-pick-mode=face]").tap();
+    for (const [width, height] of sizes) {
+      await page.setViewportSize({ width, height });
+      expect(await isFree("#context-actions"), `${width} px, anchors: ${hasAnchors}`).toBe(true);
+    }
+    await page.locator("button[data-mobile-panel=select]").tap();
+    for (const [width, height] of sizes) {
+      await page.setViewportSize({ width, height });
+      expect(await isFree("#mobile-sheet"), `${width} px, anchors: ${hasAnchors}`).toBe(true);
+    }
+  }
+});

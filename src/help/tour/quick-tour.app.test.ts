@@ -50,3 +50,30 @@ test("the video plays by itself until somebody has seen enough of it", async ({ 
   await page.getByRole("button", { name: "30s video tutoriál" }).click();
   await expect(tour(page)).toBeVisible();
 });
+
+test("the film's own captions and buttons are whole, however the device is held", async ({ openDevice }) => {
+  const page = await openDevice({
+    hasTouch: true,
+    isMobile: true,
+    locale: "en-GB",
+    storageState: await linkedDevice(inject("app")),
+  });
+  await startAgain(page);
+  await page.evaluate(() => window.ZelvornTour?.open());
+  for (const [width, height] of [
+    [360, 640],
+    [820, 1180],
+    [844, 390],
+  ] as const) {
+    await page.setViewportSize({ width, height });
+    // What lies over its lower edge would be hit there.
+    const isWhole = () =>
+      tour(page)
+        .locator("video")
+        .evaluate((video) => {
+          const { left, bottom } = video.getBoundingClientRect();
+          return document.elementFromPoint(left + 30, bottom - 3) === video;
+        });
+    await expect.poll(isWhole, `${width} px`).toBe(true);
+  }
+});
