@@ -1,8 +1,10 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { expect, test } from "vitest";
+import { entriesOf } from "../../../tools/dictionaries.ts";
+import { createLookup } from "../platform/i18n-lookup.ts";
 import { sampleBody } from "./body-samples.ts";
 import { CAD_ENGINE } from "./cad-schema.ts";
-import { notesOf } from "./merge-texts.ts";
+import { notesOf, recordText } from "./merge-texts.ts";
 import { joinByKind, namedRecord } from "./record-joins.ts";
 import type { ProjectParameter } from "./types.ts";
 
@@ -83,6 +85,12 @@ test.each<[string, string, object, object, object, string[]]>([
   const { value, disputes } = joinByKind(key, { common, later, earlier });
   const notes = notesOf(namedRecord(key, value, CARD), disputes);
   expect(notes.map(({ text }) => text.replaceAll("\u00a0", " "))).toEqual(texts);
+});
+
+test("in English a note calls a spool what the stock calls it", () => {
+  const english = entriesOf("i18n-en.json").map((entry) => [entry.czech, entry.english]);
+  const spool = recordText({ key: "s:spools:1", title: "PETG · Červená · Acme" });
+  expect(createLookup(Object.fromEntries(english), {})(spool, false)).toBe("Spool “PETG · Red · Acme”");
 });
 
 /** The forms in which people write what their devices share, and what a control is called in the record. */
