@@ -73,9 +73,8 @@ test("the package holds the card, the model, its picture and the care card, whic
 test("Windows can unpack an order with the longest names that fit into their fields", async () => {
   const long = { project: { ...project, name: "m".repeat(100) }, zipFolder: `{nazev}-{datum}${"x".repeat(65)}` };
   const { zipName, fileList } = await pack(long, "n".repeat(100));
-  const user = "u".repeat(20);
-  for (const file of fileList)
-    expect(`C:\\Users\\${user}\\Downloads\\${zipName.slice(0, -4)}\\${file}`.length).toBeLessThan(260);
+  const opened = `C:\\Users\\${"u".repeat(20)}\\AppData\\Local\\Temp\\${crypto.randomUUID()}_${zipName}.123`;
+  for (const file of fileList) expect(`${opened}\\${file}`.length).toBeLessThan(260);
 });
 
 test("the model is packed as it stands, with Z up and its mirror image", async () => {

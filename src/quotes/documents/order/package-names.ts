@@ -17,9 +17,12 @@ export interface PackageNames extends PackageContent<string> {
   readonly folder: string;
 }
 
-/** Windows unpacks into one more folder of the same name, and nothing whose whole path is longer than 259 characters. */
-const LONGEST_NAME = 50;
-const LONGEST_FOLDER = 70;
+/**
+ * Windows unpacks nothing whose whole path is longer than 259 characters. The longest one is that of a file that is opened right
+ * in the ZIP: it goes into a temporary folder, which is called like the ZIP and has a long number, too.
+ */
+const LONGEST_NAME = 40;
+const LONGEST_FOLDER = 52;
 
 /** With their folder: every file lies in it. */
 export function packageNames(
