@@ -24,8 +24,11 @@ const TYPES = new Map([
   [".webm", "video/webm"],
 ]);
 
-/** Mail filters write the "#" of a shared project's link as "%23", some "=" as "%3D", too, and may put words of their own before it. */
-const SPOILT_LINK = /%23share(?:=|%3D)([\w.-]+)/i;
+/**
+ * Mail filters write the "#" of a shared project's link as "%23", some "=" as "%3D", too, and may put words of their own before
+ * it. The next filter on the way makes "%2523" of it.
+ */
+const SPOILT_LINK = /%(?:25)*23share(?:=|%(?:25)*3D)([\w.-]+)/i;
 
 export function appFiles(folder: string): Responder {
   const policy = pagePolicy(folder);

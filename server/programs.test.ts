@@ -139,7 +139,8 @@ test("files come with their type, their policy and the right memory", async () =
 
 test("a shared project's link opens, too, when a mail filter has written its # as %23", async () => {
   const { address } = await start({ DATA_DIR: join(folder, "links") });
-  for (const spoilt of ["%23share=AAAA.B-_C", "%23share%3dAAAA.B-_C&source=mail", "?source=mail%23share=AAAA.B-_C"]) {
+  const links = ["%23share=AAAA.B-_C", "%23share%3dAAAA.B-_C&source=mail", "?source=mail%23share=AAAA.B-_C"];
+  for (const spoilt of [...links, "%2523share%253DAAAA.B-_C"]) {
     const answer = await fetch(new URL(`/app/${spoilt}`, address), { redirect: "manual" });
     expect([answer.status, answer.headers.get("location")], spoilt).toEqual([302, "/app/#share=AAAA.B-_C"]);
   }

@@ -33,6 +33,7 @@ test("a link tells nobody's login name, nor the photo and the notes of who trace
 test.each([
   ["the end of an address", `share=${id}.${"k".repeat(43)}`, true],
   ["a link that a mail filter has rewritten", `https://example.org/app/%23share%3D${id}.${"k".repeat(43)}`, true],
+  ["a link that two have rewritten", `https://example.org/app/%2523share%253D${id}.${"k".repeat(43)}`, true],
   ["a key that was cut off", `#share=${id}.${"k".repeat(39)}`, false],
   ["the name of a screen", "#projects", false],
 ])("%s", (_, text, isLink) => {

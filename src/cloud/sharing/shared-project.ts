@@ -26,7 +26,7 @@ export const shareAddress = ({ id, key }: ShareLink): string => `${SHARE_BASE}#s
 
 /** The link in an address, its end, or a message around it. */
 export function parseShareLink(text = ""): ShareLink | undefined {
-  const [, id, key] = /share(?:=|%3D)([\w-]{22})\.([\w-]{40,60})/i.exec(text) ?? [];
+  const [, id, key] = /share(?:=|%(?:25)*3D)([\w-]{22})\.([\w-]{40,60})/i.exec(text) ?? [];
   return id && key ? { id, key } : undefined;
 }
 
