@@ -60,9 +60,13 @@ test("nothing opens without an account; a new one shows its rescue key, which op
   await pc.click("#login-key-submit");
   // Until the records are there, nobody knows that there are none.
   const none = pc.getByText("Zatím nemáš žádný projekt.");
-  const coming = pc.getByText("Projekty a další data z tvého účtu jsou ještě na cestě.");
+  const coming = pc.locator("#screens > .records-awaited");
   await expect(coming).toBeVisible();
   await expect(none).toBeHidden();
+  await goTo(pc, "settings");
+  await pc.getByRole("tab", { name: "Tiskárny" }).click();
+  await expect(pc.getByText("Zatím nemáš přidanou žádnou tiskárnu.")).toBeHidden();
+  await goTo(pc, "projects");
   await pc.reload();
   await expect(coming).toBeVisible();
   await speak();
