@@ -28,8 +28,11 @@ export interface ServerAnswer {
   data: Readonly<Record<string, unknown>>;
 }
 
-/** Bytes per millisecond of the slowest line. No browser tells how far it is with sending. */
-const SLOWEST = 16;
+/**
+ * Bytes per millisecond of the slowest line: a phone that has used up its data has 64 kbit/s. No browser tells how far it is
+ * with sending.
+ */
+const SLOWEST = 6;
 
 /** For what the server has to work on for a while. */
 export const TRANSFER_MS = 180_000;
