@@ -39,12 +39,12 @@ const { scripts } = JSON.parse(readFileSync(join(import.meta.dirname, "../packag
 const command: string = scripts.start.split("&& ").at(-1).replace("dist/", "");
 
 /** Starts the server and waits until it runs or has given up. */
-async function start(env: Record<string, string>) {
+async function start(env: Record<string, string>, shellRuns = command) {
   const options = { cwd: folder, env: { PATH: process.env.PATH, PORT: "0", DATA_DIR: join(folder, "data"), ...env } };
   // In Windows only the shell would end.
   const program = onWindows
     ? spawn(process.execPath, ["server/start.js"], options)
-    : spawn(command, { ...options, shell: true });
+    : spawn(shellRuns, { ...options, shell: true });
   running.add(program);
   let said = "";
   const ended = new Promise<number | null>((resolve) => program.on("exit", resolve));
@@ -115,6 +115,12 @@ test("a server killed in the middle of a push has stored the whole batch or noth
   }
   server.program.kill();
   expect(await server.ended).toBe(ENDED);
+});
+
+test.skipIf(onWindows)("what npm has started ends with it, also when nothing can be passed on", async () => {
+  const { address, program } = await start({ npm_lifecycle_event: "start" }, `${command} & wait`);
+  program.kill("SIGKILL");
+  await expect.poll(() => fetch(address).then(Boolean, () => false), { timeout: 60_000 }).toBe(false);
 });
 
 test("files come with their type, their policy and the right memory", async () => {

@@ -2,6 +2,7 @@ import type { RunningServer } from "./listen.ts";
 
 /** Runs a server as a program: prints its address, ends gracefully on a signal, and says in one sentence why it cannot start. */
 export async function run(name: string, start: () => Promise<RunningServer>): Promise<void> {
+  endWithNpm();
   try {
     const server = await start();
     console.log(`${name} runs at ${server.address}`);
@@ -13,11 +14,18 @@ export async function run(name: string, start: () => Promise<RunningServer>): Pr
         void server.close().then(() => process.exit(0));
       }
       // A second signal ends the process at once. What comes together with the first is that one again: npm passes it on.
-      else if (now - told > 300) process.exit(1);
+      else if (now - told > 1000) process.exit(1);
     };
     process.on("SIGINT", end).on("SIGTERM", end);
   } catch (error) {
     console.error((error as Error).message);
     process.exit(1);
   }
+}
+
+/** npm passes no SIGHUP on, and no SIGKILL. What it has started would keep the port and the database. */
+export function endWithNpm(): void {
+  const { ppid } = process;
+  if (/^(start|companion|dev)$/.test(process.env.npm_lifecycle_event ?? ""))
+    setInterval(() => process.ppid !== ppid && process.exit(1), 500).unref();
 }

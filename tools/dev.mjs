@@ -6,6 +6,7 @@ const cloudApi = {
   name: "cloud-api",
   async configureServer(vite) {
     const load = (file) => vite.ssrLoadModule(join(import.meta.dirname, "../server", file));
+    (await load("run.ts")).endWithNpm();
     const { readSettings } = await load("settings.ts");
     const { openCloudApi } = await load("cloud/api.ts");
     const cloud = await openCloudApi(readSettings(process.env));
