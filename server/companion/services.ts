@@ -33,7 +33,11 @@ export function createServices(settings: CompanionSettings): ReadonlyMap<string,
   const slicer = createSlicer(settings.slicer);
 
   async function backUp(request: IncomingMessage): Promise<Answer> {
-    return { status: (await keepBackup(request, backupFolder, backupsKept)) ? 204 : 400 };
+    try {
+      return { status: (await keepBackup(request, backupFolder, backupsKept)) ? 204 : 400 };
+    } catch (error) {
+      throw new Error(`The backup to ${backupFolder} failed: ${(error as Error).message}`);
+    }
   }
 
   /** The app tells every host the account's token. Nothing here needs it, so it is not kept. */
