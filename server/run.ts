@@ -1,5 +1,7 @@
 import type { RunningServer } from "./listen.ts";
 
+const isRunByNpm = /^(start|companion|dev)$/.test(process.env.npm_lifecycle_event ?? "");
+
 /** Runs a server as a program: prints its address, ends gracefully on a signal, and says in one sentence why it cannot start. */
 export async function run(name: string, start: () => Promise<RunningServer>): Promise<void> {
   endWithNpm();
@@ -13,8 +15,8 @@ export async function run(name: string, start: () => Promise<RunningServer>): Pr
         told = now;
         void server.close().then(() => process.exit(0));
       }
-      // A second signal ends the process at once. What comes together with the first is that one again: npm passes it on.
-      else if (now - told > 1000) process.exit(1);
+      // A second signal ends the process at once. npm passes on the first, too, and it comes twice.
+      else if (!isRunByNpm || now - told > 1000) process.exit(1);
     };
     process.on("SIGINT", end).on("SIGTERM", end);
   } catch (error) {
@@ -26,6 +28,5 @@ export async function run(name: string, start: () => Promise<RunningServer>): Pr
 /** npm passes no SIGHUP on, and no SIGKILL. What it has started would keep the port and the database. */
 export function endWithNpm(): void {
   const { ppid } = process;
-  if (/^(start|companion|dev)$/.test(process.env.npm_lifecycle_event ?? ""))
-    setInterval(() => process.ppid !== ppid && process.exit(1), 500).unref();
+  if (isRunByNpm) setInterval(() => process.ppid !== ppid && process.exit(1), 500).unref();
 }
