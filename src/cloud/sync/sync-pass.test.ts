@@ -459,7 +459,7 @@ test("a record saved while the server's answer was on its way is merged, not ove
   cloud.wire.out = async (path) => {
     if (path.includes("since") && saves++ === 0) await put(pc, project("a", "právě uložené", 9));
   };
-  // The records were read before the request, so the first attempt must notice the save and start anew.
+  // The records were read before the request, so the save must be noticed.
   expect(await pc.sync()).toMatchObject({ joined: 1 });
   expect(await read(pc, "a")).toMatchObject({ name: "právě uložené" });
   await phone.sync();
@@ -476,6 +476,15 @@ test("whoever has gone on working by the time the server answers has it sent all
   await pc.sync();
   expect((await read(pc, "a"))?.name).toBe("právě uložené");
   expect(await phone.sync()).toMatchObject({ sent: 0, joined: 0 });
+
+  // The same where another device works on it, too.
+  await put(pc, project("a", "z počítače", 3));
+  await pc.sync();
+  let edits = 0;
+  cloud.wire.out = async (path) => {
+    if (path.includes("since")) await put(phone, project("a", `úprava ${++edits}`, 3 + edits));
+  };
+  expect(await phone.sync()).toMatchObject({ joined: 1, sent: 1 });
 });
 
 /** Lets another device write each time this one is about to push. */

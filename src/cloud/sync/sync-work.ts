@@ -8,6 +8,7 @@ import { Refusal } from "../../core/model/refusal.ts";
 import {
   type RecordChange,
   type RecordKey,
+  type RecordStamp,
   type Records,
   recordTime,
   type Stamps,
@@ -137,10 +138,12 @@ export function createSyncWork(batchBytes = BATCH_BYTES, partBytes = PART_BYTES)
       const holder = await readHolder();
       if (holder && holder.owner.account !== account) throw new Refusal("Účet na tomto zařízení se mezitím změnil.");
       const settings = new Map(settingRecords(device.settings));
-      const local = new Map(await readStamps());
-      for (const [name, value] of settings) {
-        local.set(name, { ...stampOf(value), time: device.times[name] ?? 0 });
-      }
+      const settingStamps = Array.from(settings, ([name, value]): [RecordKey, RecordStamp] => [
+        name,
+        { ...stampOf(value), time: device.times[name] ?? 0 },
+      ]);
+      const readLocal = async () => new Map([...(await readStamps()), ...settingStamps]);
+      let local = await readLocal();
       const kept = await keptBase(account);
       const { settings: late, made } = kept;
       const untold = givenWay(kept.untold ?? [], local);
@@ -168,6 +171,8 @@ export function createSyncWork(batchBytes = BATCH_BYTES, partBytes = PART_BYTES)
       if (sent) base = withHashes({ ...base, sent: undefined }, remote.hasArrived ? sent.hashes : []);
       // Hashed now, so that the merge takes a moment: it must not fall behind what the page says is being edited.
       for (const record of remote.changes.values()) hashRecord(record);
+      // Whoever works without a pause has gone on while the answer was on its way, and a record edited since isn't merged.
+      if (remote.changes.size) local = await readLocal();
       await noteMissing(base, local, settings);
       const isPart = late !== undefined || remote.begun !== undefined;
       seen = { device, material, base, local, settings, remote, isPart, untold, kept };
