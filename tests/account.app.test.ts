@@ -98,7 +98,7 @@ test("a mistyped password asks before it founds another account", async ({ openD
   await expect(pc.locator("#rescue-key-dialog")).toBeHidden();
   const tablet = await openDevice();
   await register(tablet, name);
-  await expect(tablet.locator("#toast")).toHaveText(/^Přihlášeno\. Tenhle účet už existoval/);
+  await expect(tablet.locator("#merge-notes-list")).toContainText(`Účet „${name}“ už existoval.`);
 });
 
 async function createProject(page: Page, name: string): Promise<void> {

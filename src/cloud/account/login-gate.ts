@@ -37,9 +37,6 @@ const TEXTS = {
 const INSECURE =
   "Tahle adresa není zabezpečená, a prohlížeč na ní proto neumí šifrovat. Otevři Zelvorn přes adresu, která začíná https.";
 
-/** Two pupils of one name may have chosen the same password, too. */
-const WAS_THERE = "Přihlášeno. Tenhle účet už existoval: není-li tvůj, odhlas se a zvol jiné jméno.";
-
 /** Only where the app's files lie on the device can it be opened without a connection. */
 const OFFLINE = {
   installed: "Po přihlášení funguje aplikace i bez internetu.",
@@ -99,8 +96,7 @@ export function setupLoginGate(sync: Pick<Sync, "loginAccount" | "loginWithKey">
     render();
     let failure: string | undefined;
     try {
-      const known = mode === "register" ? WAS_THERE : "Přihlášeno.";
-      const textOf = (isFresh: boolean) => (isFresh ? `Účet „${name}“ je založený.` : known);
+      const textOf = (isFresh: boolean) => (isFresh ? `Účet „${name}“ je založený.` : "Přihlášeno.");
       await sync.loginAccount(name, password, textOf, { create: mode === "register" });
       byId("login-form", HTMLFormElement).reset();
       mode = "login";

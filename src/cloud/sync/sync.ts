@@ -13,6 +13,7 @@ import { canLoadAnew, loadAnew } from "../../core/platform/load-anew.ts";
 import { raise } from "../../core/platform/page-events.ts";
 import { toast } from "../../core/platform/toast.ts";
 import { keepUnfinished } from "../../core/platform/unfinished.ts";
+import type { MergeNote } from "../../core/screens/merge-notes.ts";
 import { allWindowsSaved, noteUnsaved } from "../../core/session/unsaved-edits.ts";
 import { normalizeKey } from "../account/account-key.ts";
 import { setupAccountPanel, showAccount } from "../account/account-panel.ts";
@@ -60,7 +61,9 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
   ) {
     const user = name.trim();
     const { key, fresh } = await loginKey(user, password, options);
-    await link(key, user, textOf(fresh), fresh);
+    // Two pupils of one name may have chosen the same password, too. Whoever reads slowly must not miss it.
+    const text = `Účet „${user}“ už existoval. Není-li tvůj, odhlas se a zvol jiné jméno.`;
+    await link(key, user, textOf(fresh), fresh, options.create && !fresh ? [{ text, isAlone: true }] : []);
   }
 
   /** Links with a key from another device or from paper. */
@@ -72,7 +75,13 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
   }
 
   /** `text` is what the person reads once everything is there. */
-  async function link(key: string, user: string, text: string, isFresh = false): Promise<void> {
+  async function link(
+    key: string,
+    user: string,
+    text: string,
+    isFresh = false,
+    notes: readonly MergeNote[] = [],
+  ): Promise<void> {
     endPass();
     const isFirst = shown === undefined && lastOwner() === undefined;
     if (!isFirst && !(await canLoadAnew())) throw new Refusal(OFFLINE);
@@ -85,7 +94,7 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
     });
     if (!disputes) return loadAnew();
     if (!isFresh) changeState({ isAwaited: true });
-    const words = { toast: text, login: { isFresh, notes: notesAbout(disputes) } };
+    const words = { toast: text, login: { isFresh, notes: [...notes, ...notesAbout(disputes)] } };
     if (isFirst) {
       shown = lastOwner()?.account;
       void tellHosts();

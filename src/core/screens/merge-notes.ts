@@ -17,6 +17,8 @@ export interface MergeNote {
   readonly text: string;
   /** The record that the note leads to. */
   readonly key?: RecordKey | undefined;
+  /** Nothing has met: the note says it all. */
+  readonly isAlone?: boolean;
 }
 
 declare module "../platform/page-events.ts" {
@@ -34,6 +36,7 @@ export function setupMergeNotes(session: Session): void {
   function show(now = storedNotes()) {
     notes = now;
     byId("merge-notes").hidden = notes.length === 0;
+    byId("merge-notes-title").hidden = notes.every(({ isAlone }) => isAlone);
     byId("merge-notes-list").replaceChildren(...notes.map((note) => row(session, note)));
   }
 
