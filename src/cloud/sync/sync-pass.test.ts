@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import { readdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { deleteDB } from "idb";
@@ -485,6 +486,50 @@ test("whoever has gone on working by the time the server answers has it sent all
     if (path.includes("since")) await put(phone, project("a", `úprava ${++edits}`, 3 + edits));
   };
   expect(await phone.sync()).toMatchObject({ joined: 1, sent: 1 });
+});
+
+/** One by one, so often that the oldest saved versions have to go. */
+const addParts = (device: TrialDevice) =>
+  device.on(async () => {
+    const db = await openProjectsDb();
+    const store = createRepository(db);
+    const names: string[] = [];
+    for (let part = 0; part < 10; part++) {
+      const { revision = 0, document } = (await store.get("a")) ?? {};
+      const name = randomUUID();
+      const bodies = [...(document?.bodies ?? []), sampleBody({ id: name, name })];
+      await store.save("a", revision, { document: { bodies, photoDraft: null } });
+      names.push(name);
+    }
+    db.close();
+    return names;
+  });
+
+test("two who work on one project without a pause keep all parts of both, whenever they are edited during a sync", async () => {
+  await put(phone, project("a", "a", 1));
+  await phone.sync();
+  await pc.sync();
+  const made: string[] = [];
+  const work = async (device: TrialDevice) => void made.push(...(await addParts(device)));
+  for (const [method, isRested] of [["GET"], ["POST"], ["POST", true]] as const) {
+    for (const device of [phone, pc]) {
+      const other = device === phone ? pc : phone;
+      if (isRested) await device.sync();
+      await work(device);
+      cloud.wire.out = async (_, asked) => {
+        if (asked !== method) return;
+        cloud.wire.out = () => {};
+        for (const each of [device, other]) await work(each);
+        await other.sync();
+      };
+      await device.sync();
+    }
+  }
+  for (const device of [phone, pc, phone]) await device.sync();
+  for (const device of [phone, pc]) {
+    const parts = (await read(device, "a"))?.document.bodies.map(({ name }) => name);
+    expect(parts?.toSorted()).toEqual(made.toSorted());
+  }
 });
 
 /** Lets another device write each time this one is about to push. */

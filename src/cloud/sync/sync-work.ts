@@ -346,14 +346,17 @@ async function joinChanged(compared: Compared, { device, base, local, settings, 
   return { ...changes, keys, joined: compared.join.map(named), disputes: [...revived, ...disputes] };
 }
 
-/** Of the models in common only the hashes are noted, but a device that has edited one has it among its saved versions. */
-function commonModels(keys: readonly RecordKey[], { hashes }: SyncBase, common: Meeting["common"]) {
-  const wanted = keys.flatMap((key): [RecordKey, string][] => {
-    if (!key.startsWith("p:")) return [];
-    const record = common.get(key)?.find(({ hash }) => hash === hashes.get(key))?.record as { document?: unknown };
-    return typeof record?.document === "string" ? [[key, record.document]] : [];
-  });
-  return wanted.length ? findModels(new Map(wanted)) : new Map<RecordKey, unknown>();
+/** Of most models in common only the hashes are noted, but a device that has edited one has it among its saved versions. */
+async function commonModels(keys: readonly RecordKey[], { hashes }: SyncBase, common: Meeting["common"]) {
+  const models = new Map<RecordKey, unknown>();
+  const wanted = new Map<RecordKey, string>();
+  for (const key of keys.filter((each) => each.startsWith("p:"))) {
+    const { record, model } = common.get(key)?.find(({ hash }) => hash === hashes.get(key)) ?? {};
+    const { document } = (record ?? {}) as { document?: unknown };
+    if (model) models.set(key, model);
+    else if (typeof document === "string") wanted.set(key, document);
+  }
+  return wanted.size ? new Map([...models, ...(await findModels(wanted))]) : models;
 }
 
 /** The deletions make room for the rest, and the workshop's small records don't wait for large models. */

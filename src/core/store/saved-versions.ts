@@ -38,15 +38,15 @@ export async function addVersions(tx: Writing, project: string, newer: readonly 
 }
 
 /**
- * Besides the newest one those stay longest that gave way in a merge, as nobody else may have them, and the last one that was
- * in common, as the next merge begins from it.
+ * Besides the newest one those stay longest that gave way in a merge, as nobody else may have them, and the last two that
+ * were in common, as the next merge begins from one of them: the server may not have taken the last.
  */
 function withinLimit(versions: readonly Packed[]): readonly Packed[] {
   const left = [...versions];
-  const common = left.find(({ isAgreed }) => isAgreed);
+  const common = left.filter(({ isAgreed }) => isAgreed).slice(0, 2);
   while (left.length > MOST_VERSIONS) {
     const oldest = left.findLastIndex(
-      (version) => version !== common && version.source === undefined && version.unsent === undefined,
+      (version) => !common.includes(version) && version.source === undefined && version.unsent === undefined,
     );
     left.splice(oldest > 0 ? oldest : -1, 1);
   }
