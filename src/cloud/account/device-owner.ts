@@ -195,7 +195,7 @@ async function isJoined(before: Owner, next: Owner): Promise<boolean> {
   const user = isNamesake(before, next) ? "" : before.user;
   const text = user
     ? `V tomhle zařízení jsou projekty a dílna z účtu „${user}“. Když je spojíš, budou na všech zařízeních, kde se přihlásíš. Jinak se tu odloží a vrátí se, až se sem „${user}“ zase přihlásí heslem nebo záchranným klíčem.`
-    : "V tomhle zařízení jsou projekty a dílna z jiného účtu, třeba z tvého, ke kterému neznáš heslo. Když je spojíš, budou na všech zařízeních, kde se přihlásíš. Jinak se tu odloží a vrátí se, až se sem ten účet zase přihlásí heslem nebo záchranným klíčem.";
+    : "V tomhle zařízení jsou projekty a dílna z jiného účtu. Je-li tvůj a neznáš k němu heslo, zvol Spojit, jinak se k nim už nedostaneš. Patří-li někomu jinému, zvol Odložit: vrátí se, až se sem přihlásí heslem nebo záchranným klíčem.";
   // It is mostly another person, who may even have the same name: the bright button leaves everybody their own.
   return (await trelmoChoose("Spojit data s tvým účtem?", text, "Odložit", "Spojit")) === "Spojit";
 }
