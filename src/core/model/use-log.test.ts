@@ -18,4 +18,5 @@ test("what only the other device has taken is missing, but not what was forgotte
   expect(missedUses(here, logOf(1, 2, 19, 20)).map(({ by }) => by)).toEqual([19]);
   expect(missedUses({}, logOf(1))).toHaveLength(1);
   expect(missedUses(logOf(1, 60), logOf(1, 2)), "so far the log reaches").toHaveLength(1);
+  expect(missedUses(logOf(150), logOf(150, 4, 5)), "after a clock that was ahead").toHaveLength(2);
 });

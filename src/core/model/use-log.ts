@@ -35,11 +35,13 @@ export function missedUses<Entry extends Use>(
   common: UseLog<Entry> = {},
   isSure = false,
 ): readonly Entry[] {
+  const { uses: theirs = [] } = other;
   const known = new Set([...uses, ...(common.uses ?? [])].map(({ by }) => by));
-  const missing = (other.uses ?? []).filter(({ by }) => !known.has(by));
   const isRecent = isRecentIn(uses);
-  // The first ones are forgotten first.
-  return missing.filter((use) => isSure || isRecent(use) || use.at > String(uses[0]?.at));
+  // The first ones are forgotten first. What stands there behind the first one here came later, whatever a clock has said.
+  const first = theirs.findIndex(({ by }) => by === uses[0]?.by);
+  const isLater = (use: Entry, place: number) => (first >= 0 && place > first) || use.at > String(uses[0]?.at);
+  return theirs.filter((use, place) => !known.has(use.by) && (isSure || isRecent(use) || isLater(use, place)));
 }
 
 /** By the last one, as a clock may have been ahead before. */
