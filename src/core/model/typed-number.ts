@@ -6,7 +6,7 @@ const GAP = /(?<=\d)\s+(?=\d)(?!\d{3}(?!\d))/g;
  * signs the last one is the decimal one, and a sign that comes twice only groups digits. Other texts stay.
  */
 export function plainNumber(text: string): string {
-  const digits = text.replace(GAP, ";").replace(/\s/g, "").replace("−", "-");
+  const digits = text.replace(GAP, ";").replace(/\s/g, "").replace(/[−–—]/, "-");
   const decimal = Math.max(digits.lastIndexOf(","), digits.lastIndexOf("."));
   if (decimal < 0) return digits;
   const sign = digits[decimal] as string;
@@ -15,18 +15,22 @@ export function plainNumber(text: string): string {
   return `${whole}${isGrouping ? "" : "."}${digits.slice(decimal + 1)}`;
 }
 
-/** Digits in threes, with what may stand before and behind a number. The same sign once more may be a slip until a digit follows. */
-const GROUPED = /^\D*?(-?[1-9]\d{0,2}([.,])\d{3}((?:\2\d{3})*))(?:(?!\2\D*$)[.,](\d*))?(?!e$)\D*$/i;
+/**
+ * Digits in threes, with what may stand before and behind a number: there a minus makes none of it, but in "1.250,-". The same
+ * sign once more may be a slip until a digit follows.
+ */
+const GROUPED = /^\D*([1-9]\d{0,2}([.,])\d{3}((?:\2\d{3})*))(?:(?!\2\D*$)[.,](\d*))?(?!e$|(?<=\d)\s*[−–—-])\D*$/i;
 
 /**
  * What is typed sign by sign, as soon as its signs tell that they group thousands: "1.250,50" from the comma on, and "1,250" in
  * English, where a fourth digit makes a fraction of it after all.
  */
 export function groupedNumber(typed: string, isEnglish: boolean): string | undefined {
-  if (isEnglish && /^-?\d{1,3},\d{4}$/.test(typed)) return plainNumber(typed);
+  if (isEnglish && /^[−–—-]?\d{1,3},\d{4}$/.test(typed)) return plainNumber(typed);
   const [, whole = "", sign, more, fraction] = GROUPED.exec(typed) ?? [];
   if (!more && fraction === undefined && !(isEnglish && sign === ",")) return undefined;
-  return whole.replace(/[.,]/g, "") + (fraction === undefined ? "" : `.${fraction}`);
+  const minus = /^\D*[−–—-]/.test(typed) ? "-" : "";
+  return minus + whole.replace(/[.,]/g, "") + (fraction === undefined ? "" : `.${fraction}`);
 }
 
 /** Units may follow a number, and a few signs go before it. Between digits a sign makes two numbers. */

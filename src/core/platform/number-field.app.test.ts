@@ -212,6 +212,18 @@ for (const [language, test] of [
           await page.keyboard.type(typed);
           await expect(field, `${typed} in ${locale}`).toHaveValue(value);
         }
+        // What was taken back counts no more.
+        for (const [first, keys, next, value] of [
+          ["12,5", ["Control+a", "Backspace"], "250,5", "250.5"],
+          ["1.250,5", Array(6).fill("Backspace"), "2.500,5", "2500.5"],
+          ["1.24", ["Backspace"], "50,5", "1250.5"],
+        ] as const) {
+          await field.press("Control+a");
+          await page.keyboard.type(first);
+          for (const key of keys) await page.keyboard.press(key);
+          await page.keyboard.type(next);
+          await expect(field, `${first}, then ${next} in ${locale}`).toHaveValue(value);
+        }
         // In the middle of a number a sign stays where it was typed.
         await field.press("Control+a");
         await page.keyboard.type("1.250");

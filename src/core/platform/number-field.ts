@@ -187,7 +187,17 @@ function typeNumber(event: InputEvent, at: Visit, entry: Entry): void {
     // Enter comes here, too, before the value is taken.
     if (inputType === "insertLineBreak") return;
     entry.typed = undefined;
-    entry.signed = inputType === "deleteContentBackward" ? entry.signed?.slice(0, -1) : undefined;
+    const signed = inputType === "deleteContentBackward" && !String(getSelection()) ? (entry.signed ?? "") : "";
+    const left = signed.slice(0, -1);
+    // In English the fourth digit behind a comma had made a fraction of thousands.
+    const again = /^\D*\d+,\d{4}$/.test(signed) && groupedNumber(left, isEnglish);
+    if (again) {
+      event.preventDefault();
+      at.field.select();
+      document.execCommand("insertText", false, again);
+    }
+    // Where thousands stand as digits alone, it is these that are taken back.
+    entry.signed = again || !groupedNumber(signed, isEnglish) ? left : undefined;
   } else {
     const marked = plainNumber(String(getSelection()));
     const before = entry.signed && !marked ? entry.signed : marked === at.field.value ? "" : undefined;
