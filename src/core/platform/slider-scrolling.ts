@@ -4,11 +4,12 @@
  */
 export function setupSliderScrolling(): void {
   /** Under a finger that rests; `wanted` is where the thumb would go. */
-  let touch: { slider: HTMLInputElement; value: string; wanted?: string } | undefined;
+  let touch: { slider: HTMLInputElement; value: string; isTap: boolean; wanted?: string } | undefined;
 
-  const begin = ({ target }: TouchEvent) => {
+  const begin = ({ target, cancelable }: TouchEvent) => {
     const isSlider = target instanceof HTMLInputElement && target.type === "range";
-    touch = isSlider ? { slider: target, value: target.value } : undefined;
+    // A touch that stops a page gliding on can't be cancelled.
+    touch = isSlider ? { slider: target, value: target.value, isTap: cancelable } : undefined;
   };
   const moveOn = () => {
     touch = undefined;
@@ -16,7 +17,7 @@ export function setupSliderScrolling(): void {
   const hold = (event: Event) => {
     if (!touch || event.target !== touch.slider) return;
     event.stopImmediatePropagation();
-    touch.wanted = touch.slider.value;
+    if (touch.isTap) touch.wanted = touch.slider.value;
     touch.slider.value = touch.value;
   };
   const lift = () => {
