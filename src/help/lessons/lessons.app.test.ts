@@ -89,8 +89,19 @@ test("the lesson's card leaves free what it names, however the device is held", 
     await expect(progress(page)).toHaveText("krok 3 / 5");
     const isFree = async (named: string) => {
       const [card, tool] = [await page.locator("#lesson-panel").boundingBox(), await page.locator(named).boundingBox()];
-      return card!.y + card!.height <= tool!.y || tool!.y + tool!.height <= card!.y || card!.x + card!.width <= tool!.x;
+      const isBeside = card!.x + card!.width <= tool!.x || tool!.x + tool!.width <= card!.x;
+      return isBeside || card!.y + card!.height <= tool!.y || tool!.y + tool!.height <= card!.y;
     };
+    // A small phone, also held across.
+    await page.locator("#workshop-left-toggle").tap();
+    for (const [width, height] of [
+      [375, 553],
+      [568, 320],
+    ] as const) {
+      await page.setViewportSize({ width, height });
+      expect(await isFree("#context-transform-size"), `${width} px, anchors: ${hasAnchors}`).toBe(true);
+      expect((await page.locator("#lesson-panel").boundingBox())!.y).toBeGreaterThan(0);
+    }
     const sizes = [
       [390, 844],
       [820, 1180],
