@@ -5,6 +5,13 @@ import { linkedDevice } from "../../../tests/linked-device.ts";
 
 const progress = (page: Page) => page.locator(".lesson-head span");
 
+/** Whether the lesson's card doesn't lie over it. */
+async function isFree(page: Page, named: string): Promise<boolean> {
+  const [card, tool] = [await page.locator("#lesson-panel").boundingBox(), await page.locator(named).boundingBox()];
+  const isBeside = card!.x + card!.width <= tool!.x || tool!.x + tool!.width <= card!.x;
+  return isBeside || card!.y + card!.height <= tool!.y || tool!.y + tool!.height <= card!.y;
+}
+
 test("a finger makes a box by the lesson, which ticks every step off by itself, in English too", async ({
   openDevice,
 }) => {
@@ -55,7 +62,10 @@ test("a lesson begins where the open project stands, and its steps can be skippe
   // The lesson goes along into the dialog to which it leads.
   await chooseInMenu(page, "Nápověda", "Lekce krok za krokem…");
   await page.getByRole("button", { name: "Váza otočením profilu" }).click();
-  await add(page, "Rotační díl (váza, knoflík)");
+  await page.setViewportSize({ width: 1024, height: 600 });
+  await page.locator("#pc-add-toggle").click();
+  expect(await isFree(page, "#revolve-open")).toBe(true);
+  await page.locator("#revolve-open").click();
   const sketcher = page.locator("#poly-sketch-dialog");
   await expect(sketcher).toContainText("Naklikej půlku obrysu vázy");
   await sketcher.getByRole("button", { name: "Přeskočit krok" }).click();
@@ -87,11 +97,6 @@ test("the lesson's card leaves free what it names, however the device is held", 
     await page.locator("button[data-mobile-panel=create]").tap();
     await page.locator("[data-add=box]").tap();
     await expect(progress(page)).toHaveText("krok 3 / 5");
-    const isFree = async (named: string) => {
-      const [card, tool] = [await page.locator("#lesson-panel").boundingBox(), await page.locator(named).boundingBox()];
-      const isBeside = card!.x + card!.width <= tool!.x || tool!.x + tool!.width <= card!.x;
-      return isBeside || card!.y + card!.height <= tool!.y || tool!.y + tool!.height <= card!.y;
-    };
     // A small phone, also held across.
     await page.locator("#workshop-left-toggle").tap();
     for (const [width, height] of [
@@ -99,7 +104,7 @@ test("the lesson's card leaves free what it names, however the device is held", 
       [568, 320],
     ] as const) {
       await page.setViewportSize({ width, height });
-      expect(await isFree("#context-transform-size"), `${width} px, anchors: ${hasAnchors}`).toBe(true);
+      expect(await isFree(page, "#context-transform-size"), `${width} px, anchors: ${hasAnchors}`).toBe(true);
       expect((await page.locator("#lesson-panel").boundingBox())!.y).toBeGreaterThan(0);
     }
     const sizes = [
@@ -112,12 +117,12 @@ test("the lesson's card leaves free what it names, however the device is held", 
     await page.locator("[data-pick-mode=face]").tap();
     for (const [width, height] of sizes) {
       await page.setViewportSize({ width, height });
-      expect(await isFree("#context-actions"), `${width} px, anchors: ${hasAnchors}`).toBe(true);
+      expect(await isFree(page, "#context-actions"), `${width} px, anchors: ${hasAnchors}`).toBe(true);
     }
     await page.locator("button[data-mobile-panel=select]").tap();
     for (const [width, height] of sizes) {
       await page.setViewportSize({ width, height });
-      expect(await isFree("#mobile-sheet"), `${width} px, anchors: ${hasAnchors}`).toBe(true);
+      expect(await isFree(page, "#mobile-sheet"), `${width} px, anchors: ${hasAnchors}`).toBe(true);
     }
   }
 });
