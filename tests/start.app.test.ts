@@ -1,5 +1,5 @@
 import type { Page } from "@playwright/test";
-import { expect, makeProject, test } from "./app.ts";
+import { expect, goTo, makeProject, test } from "./app.ts";
 
 test("the app opens on the screen that the address names", async ({ page }) => {
   await expect(page.locator("#boot")).toBeHidden();
@@ -48,6 +48,12 @@ test("a stylesheet that is lost is asked for again, and nobody sees the app with
   await page.unroute(/index-.*css/);
   await expect(page.locator("#projects-screen")).toBeVisible();
   await expect(page.locator("#boot")).toBeHidden();
+  // What the app has measured in the meantime holds, such as the browser's own decimal sign.
+  await goTo(page, "designer");
+  await page.locator("#tolerance-open").click();
+  await page.locator("#tolerance-diameter").click();
+  await page.keyboard.type("12.500,-");
+  await expect(page.locator("#tolerance-diameter")).toHaveValue("12500");
 });
 
 test("a screen that is long on its way keeps nobody from the others", async ({ page }) => {

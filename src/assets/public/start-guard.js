@@ -49,7 +49,8 @@
   var missing = Array.prototype.filter.call(document.querySelectorAll("link[rel=stylesheet]"), isMissing);
   var left = missing.length;
   var cover = document.createElement("style");
-  cover.textContent = "body > :not(#boot) { display: none !important } #boot[hidden] { display: block !important }";
+  // Without an id is what the app puts there for a moment, to measure by it.
+  cover.textContent = "body > [id]:not(#boot) { display: none !important } #boot[hidden] { display: block !important }";
   if (left) document.head.append(cover);
   function follow(style) {
     style.onload = function () {
