@@ -22,9 +22,10 @@ import { withoutPieces, withUse } from "../../core/model/stock-rules.ts";
 import type { ProjectDocument, ProjectRecord, StoredProject } from "../../core/model/types.ts";
 import type { ExtraItem, SpoolRecord } from "../../core/model/workshop-records.ts";
 import { applyLocal } from "../../core/store/account-records.ts";
+import { withDatabase } from "../../core/store/local-db.ts";
 import { putProject } from "../../core/store/project-records.ts";
 import type { ProjectRepository } from "../../core/store/projects.ts";
-import { BOTH, openProjectsDb, transact } from "../../core/store/projects-db.ts";
+import { BOTH, openProjectsDb, rangeUnder, transact } from "../../core/store/projects-db.ts";
 import { writeSettingRecords } from "../../core/store/shared-settings.ts";
 import { createRepository } from "../../core/store/stored-projects.ts";
 import { generateKey } from "../account/account-key.ts";
@@ -268,7 +269,7 @@ test("renamed on one device and modelled on the other: both stand, and once dele
   for (const device of [phone, pc]) expect(await device.on(collectLocal)).toEqual({});
 });
 
-test("whatever backup the server has, the workshop's rates are in the currency that stands on its card", async () => {
+test("whatever backup the server has and whenever it is changed, the workshop's prices are in the currency that stands on its card", async () => {
   const card = (device: TrialDevice, value: object) => device.on(() => applyLocal([{ key: "x:profile", value }]));
   await card(phone, { currency: "CZK", kwh: 6 });
   await phone.sync();
@@ -281,6 +282,33 @@ test("whatever backup the server has, the workshop's rates are in the currency t
   for (const device of [phone, pc]) {
     expect(await device.on(collectLocal)).toEqual({ "x:profile": { currency: "CZK", kwh: 7 } });
   }
+
+  const spool = { id: 7, label: "Černá", priceCents: 49_900, _mod: 5 };
+  await phone.on(() => applyLocal([{ key: "s:spools:7", value: spool }]));
+  await phone.sync();
+  cloud.wire.out = async () => {
+    cloud.wire.out = () => {};
+    await card(pc, { currency: "EUR", kwh: 0.3 });
+  };
+  for (const device of [pc, phone]) await device.sync();
+  for (const device of [phone, pc]) {
+    expect(await device.on(collectLocal)).toMatchObject({
+      "x:profile": { currency: "EUR" },
+      "s:spools:7": { priceCents: 0 },
+    });
+  }
+
+  // The extras are stored by the page, a moment later.
+  const magnet = { id: "m", name: "Magnet", priceCents: 350, stock: 1 };
+  await phone.on(() => applyLocal([{ key: "x:extras", value: [magnet] }]));
+  await phone.sync();
+  let isChanged = false;
+  const afterMerge = () => {
+    if (!isChanged) writeSettingRecords([{ key: "x:profile", value: { currency: "CZK", kwh: 7 } }]);
+    isChanged = true;
+  };
+  await pc.sync({}, { afterMerge });
+  expect(await pc.on(collectLocal)).toMatchObject({ "x:extras": [{ priceCents: 0 }] });
 });
 
 test("a page closed before it has stored the workshop's new currency does so later, although the server has lost it by then", async () => {
@@ -486,6 +514,20 @@ test("whoever has gone on working by the time the server answers has it sent all
     if (path.includes("since")) await put(phone, project("a", `úprava ${++edits}`, 3 + edits));
   };
   expect(await phone.sync()).toMatchObject({ joined: 1, sent: 1 });
+
+  // What was finished meanwhile goes together with the filament that it took.
+  const order = (status: string) => ({ key: "s:quotes:1", value: { id: 1, status, _mod: 1 } });
+  const spool = (left: number) => ({ key: "s:spools:7", value: { id: 7, left, _mod: 1 } });
+  await phone.on(() => applyLocal([order("draft"), spool(1000)]));
+  cloud.wire.out = () => {};
+  await phone.sync();
+  await phone.on(() => applyLocal([order("printing")]));
+  cloud.wire.out = async (path) => {
+    if (path.includes("since")) await phone.on(() => applyLocal([order("done"), spool(960)]));
+  };
+  await phone.sync();
+  await pc.sync();
+  expect(await pc.on(collectLocal)).toMatchObject({ "s:quotes:1": { status: "done" }, "s:spools:7": { left: 960 } });
 });
 
 /** One by one, so often that the oldest saved versions have to go. */
@@ -504,6 +546,9 @@ const addParts = (device: TrialDevice) =>
     db.close();
     return names;
   });
+
+const modelsInCommon = () =>
+  withDatabase(openProjectsDb(), (db) => db.getAllKeys("settings", rangeUnder("agreedModel")));
 
 test("two who work on one project without a pause keep all parts of both, whenever they are edited during a sync", async () => {
   await put(phone, project("a", "a", 1));
@@ -526,6 +571,29 @@ test("two who work on one project without a pause keep all parts of both, whenev
     }
   }
   for (const device of [phone, pc, phone]) await device.sync();
+  for (const device of [phone, pc]) {
+    const parts = (await read(device, "a"))?.document.bodies.map(({ name }) => name);
+    expect(parts?.toSorted()).toEqual(made.toSorted());
+  }
+  // What was kept for that is gone once they rest.
+  await pc.sync();
+  for (const device of [phone, pc]) expect(await device.on(modelsInCommon)).toEqual([]);
+});
+
+test("a line that breaks again and again costs no part: what didn't arrive was never in common", async () => {
+  await put(phone, project("a", "a", 1));
+  await phone.sync();
+  await pc.sync();
+  const made: string[] = [];
+  for (const device of [phone, phone, phone, phone, pc]) {
+    made.push(...(await addParts(device)));
+    cloud.wire.out = (_, method) => {
+      if (method === "POST") throw new TypeError("Failed to fetch");
+    };
+    await expect(device.sync()).rejects.toThrow();
+    cloud.wire.out = () => {};
+  }
+  for (const device of [pc, phone, pc]) await device.sync();
   for (const device of [phone, pc]) {
     const parts = (await read(device, "a"))?.document.bodies.map(({ name }) => name);
     expect(parts?.toSorted()).toEqual(made.toSorted());

@@ -16,9 +16,16 @@
  * from there when they are back.
  */
 
+import { currencyOn, PROFILE } from "../../core/model/record-joins.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import type { RecordKey, Records } from "../../core/model/shared-records.ts";
-import { readSettingTexts, readSettingTimes, writeSettingRecords } from "../../core/store/shared-settings.ts";
+import {
+  readSettingTexts,
+  readSettingTimes,
+  type SettingTexts,
+  settingRecords,
+  writeSettingRecords,
+} from "../../core/store/shared-settings.ts";
 import { changeState, deviceSecret, getSyncKey, syncState } from "../account/account-store.ts";
 import type { Merged, Pushed, SyncWork } from "./sync-work.ts";
 
@@ -46,6 +53,9 @@ export interface PassResult {
 
 const ATTEMPTS = 4;
 
+const currencyIn = (texts: SettingTexts) =>
+  currencyOn(settingRecords(new Map([[PROFILE, texts.get(PROFILE) ?? null]]))[0]?.[1]);
+
 /**
  * Brings this device and the server to a common state. Once `signal` is aborted, or another account has been linked,
  * the pass writes nothing more: its records and its base would mix two accounts.
@@ -69,9 +79,12 @@ export async function syncOnce(work: SyncWork, hooks: SyncHooks, signal?: AbortS
     await work.look({ key, secret: deviceSecret(), isNew, settings, times: readSettingTimes(), untouched });
 
     mayGoOn();
+    // Once it is changed, prices that come would be taken for amounts in the new one, and nobody would be told.
+    const isSameCurrency = () => currencyIn(readSettingTexts()) === currencyIn(settings);
+    if (!isSameCurrency()) continue;
     const merged = await work.merge(hooks.protectedKeys?.() ?? []);
     mayGoOn();
-    const taken = writeSettingRecords(merged.settings, settings);
+    const taken = isSameCurrency() ? writeSettingRecords(merged.settings, settings) : [];
     const written = [...merged.written, ...taken];
     for (const key of written) changed.add(key);
     // Shown before anything is sent: if the push fails, the screen must not keep what the device no longer holds.

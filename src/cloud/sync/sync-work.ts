@@ -15,7 +15,14 @@ import {
   stampOf,
 } from "../../core/model/shared-records.ts";
 import { findRecords, readStamps, writeRecords } from "../../core/store/account-records.ts";
-import { commonHashes, findCommon, forgetCommon, keepCommon } from "../../core/store/common-records.ts";
+import {
+  commonHashes,
+  findCommon,
+  findModel,
+  forgetCommon,
+  forgetModels,
+  keepCommon,
+} from "../../core/store/common-records.ts";
 import { findModels, keepLosingVersions } from "../../core/store/shared-projects.ts";
 import { type SettingTexts, type SettingTimes, settingRecords } from "../../core/store/shared-settings.ts";
 import { readHolder } from "../account/holder.ts";
@@ -171,9 +178,10 @@ export function createSyncWork(batchBytes = BATCH_BYTES, partBytes = PART_BYTES)
       if (sent) base = withHashes({ ...base, sent: undefined }, remote.hasArrived ? sent.hashes : []);
       // Hashed now, so that the merge takes a moment: it must not fall behind what the page says is being edited.
       for (const record of remote.changes.values()) hashRecord(record);
-      // Whoever works without a pause has gone on while the answer was on its way, and a record edited since isn't merged.
-      if (remote.changes.size) local = await readLocal();
+      // Whoever works without a pause has gone on while the answer was on its way, and what is edited since is neither merged nor sent.
+      local = await readLocal();
       await noteMissing(base, local, settings);
+      await forgetModels(base.hashes);
       const isPart = late !== undefined || remote.begun !== undefined;
       seen = { device, material, base, local, settings, remote, isPart, untold, kept };
     },
@@ -231,7 +239,7 @@ export function createSyncWork(batchBytes = BATCH_BYTES, partBytes = PART_BYTES)
       const merged = new Map(local);
       for (const { key, value, time } of take) merged.set(key, { ...stampOf(value), ...(time && { time }) });
       const known = new Map([...settings, ...take.map(({ key, value }) => [key, value] as const)]);
-      const pack = packer(material, recordsToSend(send, merged, known, joint.keys), batchBytes);
+      const pack = packer(material, recordsToSend(send, merged, known), batchBytes);
       const isWhole = !edited.length && !isPart;
       pushing = {
         material,
@@ -351,8 +359,9 @@ async function commonModels(keys: readonly RecordKey[], { hashes }: SyncBase, co
   const models = new Map<RecordKey, unknown>();
   const wanted = new Map<RecordKey, string>();
   for (const key of keys.filter((each) => each.startsWith("p:"))) {
-    const { record, model } = common.get(key)?.find(({ hash }) => hash === hashes.get(key)) ?? {};
+    const record = common.get(key)?.find(({ hash }) => hash === hashes.get(key))?.record;
     const { document } = (record ?? {}) as { document?: unknown };
+    const model = await findModel(key, hashes.get(key));
     if (model) models.set(key, model);
     else if (typeof document === "string") wanted.set(key, document);
   }
@@ -365,16 +374,8 @@ function sendingOrder(keys: readonly RecordKey[], local: Stamps): RecordKey[] {
   return keys.toSorted((one, other) => rank(one) - rank(other));
 }
 
-/**
- * Reads the records anew, a few at a time. One that was joined and then edited has to be merged first. The others go as they are
- * by now: whoever works without a pause, over a slow line, has always edited theirs since.
- */
-async function* recordsToSend(
-  unordered: readonly RecordKey[],
-  local: Stamps,
-  known: Records,
-  joined: ReadonlySet<RecordKey>,
-) {
+/** Reads the records anew, a few at a time. One that was edited since the merge has to be merged first. */
+async function* recordsToSend(unordered: readonly RecordKey[], local: Stamps, known: Records) {
   const keys = sendingOrder(unordered, local);
   for (let start = 0; start < keys.length; start += TOGETHER) {
     const some = keys.slice(start, start + TOGETHER);
@@ -382,8 +383,7 @@ async function* recordsToSend(
     for (const key of some) {
       const value = stored.get(key) ?? known.get(key);
       const stamp = local.get(key);
-      const isEdited = hashRecord(value) !== (stamp?.hash ?? null);
-      if (isEdited && (joined.has(key) || !value || !stamp)) continue;
+      if (hashRecord(value) !== (stamp?.hash ?? null)) continue;
       yield { key, value, time: key.startsWith("x:") ? stamp?.time : undefined };
     }
   }

@@ -365,6 +365,8 @@ export interface RecoverySnapshot {
   readonly unsent?: boolean;
   /** Set when it was in common with the account: from the newest one it is seen later who has changed what. */
   readonly isAgreed?: boolean;
+  /** The project's hash then: what didn't reach the server after all is no longer among the common records. */
+  readonly hash?: string | undefined;
 }
 
 /**

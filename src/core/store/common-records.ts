@@ -2,7 +2,7 @@
  * Common records: what stands behind the hashes of the sync base, and a few states before that. Against them a join sees what
  * each side has changed. They go by key and hash, so that one of another time is never taken for the right one.
  */
-import { type Fields, isRecord } from "../model/checks.ts";
+import { isRecord } from "../model/checks.ts";
 import { hashRecord } from "../model/record-hash.ts";
 import type { RecordKey, Records } from "../model/shared-records.ts";
 import { abridged } from "../model/three-way-join.ts";
@@ -23,8 +23,6 @@ export interface CommonState {
   readonly hash: string;
   /** Abridged; missing once the record was deleted. */
   readonly record?: unknown;
-  /** The model of a project that was edited while it came to be in common: the saved versions may lack it. */
-  readonly model?: unknown;
   /** Grows from state to state. */
   readonly at: number;
 }
@@ -35,6 +33,8 @@ const MOST_STATES = 8;
 /** Earlier versions of the app look for them here. */
 const KIND = "agreed";
 const placeOf = (key: RecordKey, hash = ""): string[] => [KIND, key, hash];
+/** The models of projects that were edited while they came to be in common: the saved versions may lack them. */
+const MODEL = "agreedModel";
 
 let lastAt = 0;
 
@@ -55,35 +55,51 @@ export async function keepCommon(records: Records, hasRoom = false): Promise<voi
       };
       await (hasRoom ? transact(db, BOTH, "readwrite", note) : upkeep(db, note));
     }
-    for (const [key, record] of all) if (key.startsWith("p:") && isRecord(record)) await keepModel(db, key, record);
+    await keepModels(db, all);
   }).catch(() => {});
 }
 
 /** Not with the rest, which must be noted even if a model is too large for the disk. */
-const keepModel = (db: ProjectsDb, key: RecordKey, record: Fields) =>
-  upkeep(db, async (tx) => {
-    const place = placeOf(key, hashRecord(record) ?? "");
-    const card = await readCard(tx, "projects", key.slice(2));
-    const state = (await tx.objectStore("settings").get(place)) as CommonState | undefined;
-    if (!state || !card || card.hash === state.hash) return;
-    await tx.objectStore("settings").put({ ...state, model: record.document }, place);
+async function keepModels(db: ProjectsDb, records: readonly (readonly [RecordKey, unknown])[]): Promise<void> {
+  const edited = await transact(db, BOTH, "readonly", async (tx) => {
+    const found: [place: string[], model: unknown][] = [];
+    for (const [key, record] of records) {
+      if (!key.startsWith("p:") || !isRecord(record)) continue;
+      const card = await readCard(tx, "projects", key.slice(2));
+      const hash = hashRecord(record) ?? "";
+      if (card && card.hash !== hash) found.push([[MODEL, key, hash], record.document]);
+    }
+    return found;
   });
+  for (const [place, model] of edited) await upkeep(db, (tx) => tx.objectStore("settings").put(model, place));
+}
+
+export const findModel = (key: RecordKey, hash = ""): Promise<unknown> =>
+  withDatabase(openProjectsDb(), (db) => db.get("settings", [MODEL, key, hash]));
+
+/** Leaves those that the base names: no merge begins from another one, and they may be large. */
+export const forgetModels = (hashes: ReadonlyMap<RecordKey, string>): Promise<void> =>
+  withDatabase(openProjectsDb(), async (db) => {
+    const places = (await db.getAllKeys("settings", rangeUnder(MODEL))) as string[][];
+    const old = places.filter(([, key = "", hash]) => hashes.get(key) !== hash);
+    if (!old.length) return;
+    await upkeep(db, async (tx) => {
+      for (const place of old) await tx.objectStore("settings").delete(place);
+    });
+  }).catch(() => {});
 
 async function noteState(tx: Writing, key: RecordKey, record: unknown): Promise<void> {
   const settings = tx.objectStore("settings");
   const known = (await settings.getAll(rangeUnder(KIND, key))) as CommonState[];
   const hash = hashRecord(record);
   if (hash === null) {
-    for (const { record: _, model: __, ...state } of known) await settings.put(state, placeOf(key, state.hash));
+    for (const { record: _, ...state } of known) await settings.put(state, placeOf(key, state.hash));
     return;
   }
   lastAt = Math.max(lastAt + 1, Date.now(), ...known.map(({ at }) => at + 1));
   await settings.put({ hash, record: abridged(record), at: lastAt } satisfies CommonState, placeOf(key, hash));
   const others = known.filter((state) => state.hash !== hash).sort((a, b) => b.at - a.at);
   for (const state of others.slice(MOST_STATES - 1)) await settings.delete(placeOf(key, state.hash));
-  // The server may not take this one, and then the one before is still in common.
-  for (const { model, ...state } of others.slice(1, MOST_STATES - 1))
-    if (model) await settings.put(state, placeOf(key, state.hash));
 }
 
 /** For what was noted when it was sent, and then didn't reach the server. */

@@ -6,6 +6,7 @@ import { MOST_VERSIONS } from "../model/limits.ts";
 import { hashRecord, hashString } from "../model/record-hash.ts";
 import { sameDocument } from "../model/same-document.ts";
 import type { ListedVersion, ProjectDocument, RecoverySnapshot, StoredProject } from "../model/types.ts";
+import { isCommon } from "./common-records.ts";
 import { type Reading, rangeUnder, type Writing } from "./projects-db.ts";
 
 const LARGE = 10_000;
@@ -26,7 +27,11 @@ export async function addVersions(tx: Writing, project: string, newer: readonly 
   const fresh = packed.filter(
     ({ source, document }) => !source || !older.some((kept) => kept.source && sameDocument(kept.document, document)),
   );
-  const versions = withinLimit([...fresh, ...older]);
+  const all = [...fresh, ...older];
+  const common: Packed[] = [];
+  for (const version of all.filter(({ isAgreed }) => isAgreed))
+    if (!version.hash || (await isCommon(tx, `p:${project}`, version.hash))) common.push(version);
+  const versions = withinLimit(all, common.slice(0, 2));
   await settings.put(versions, versionsKey(project));
 
   const used = new Set<string>();
@@ -41,9 +46,8 @@ export async function addVersions(tx: Writing, project: string, newer: readonly 
  * Besides the newest one those stay longest that gave way in a merge, as nobody else may have them, and the last two that
  * were in common, as the next merge begins from one of them: the server may not have taken the last.
  */
-function withinLimit(versions: readonly Packed[]): readonly Packed[] {
+function withinLimit(versions: readonly Packed[], common: readonly Packed[]): readonly Packed[] {
   const left = [...versions];
-  const common = left.filter(({ isAgreed }) => isAgreed).slice(0, 2);
   while (left.length > MOST_VERSIONS) {
     const oldest = left.findLastIndex(
       (version) => !common.includes(version) && version.source === undefined && version.unsent === undefined,

@@ -134,7 +134,7 @@ const projectOperations = (db: ProjectsDb) => ({
       record.document = document;
       record.thumbnailVersion = 0;
       if (!document.bodies.length) record.thumbnail = null;
-      const mark = (await isCommon(tx, `p:${id}`, card.hash)) && { isAgreed: true };
+      const mark = (await isCommon(tx, `p:${id}`, card.hash)) && { isAgreed: true, hash: card.hash };
       return putProject(tx, record, [{ savedAt: stored.updatedAt, document: stored.document, ...mark }]);
     });
   },
