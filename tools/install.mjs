@@ -8,8 +8,8 @@ if (major < 20 || (major === 20 && minor < 19))
 
 const lock = readFileSync("package-lock.json", "utf8");
 const installed = "node_modules/.installed.json";
-if (!existsSync(installed) || readFileSync(installed, "utf8") !== lock) {
-  const { status } = spawnSync("npm", ["ci", "--no-progress"], {
+if (!existsSync(installed) || readFileSync(installed, "utf8") !== lock || !(await canBuild())) {
+  const { status } = spawnSync("npm", ["ci", "--include=dev", "--include=optional", "--no-progress"], {
     stdio: "inherit",
     shell: process.platform === "win32",
   });
@@ -18,6 +18,14 @@ if (!existsSync(installed) || readFileSync(installed, "utf8") !== lock) {
 }
 // With `exec` the servers take the place of npm's shell, so what npm is told reaches them. Windows doesn't know that word.
 if (process.platform === "win32") writeFileSync("node_modules/.bin/exec.cmd", "@%*\r\n");
+
+/** Servers are often set so that npm leaves out what builds the app; whoever runs npm there by hand removes it, too. */
+function canBuild() {
+  return import("vite").then(
+    () => true,
+    () => false,
+  );
+}
 
 function fail(sentence) {
   console.error(sentence);
