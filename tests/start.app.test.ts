@@ -56,6 +56,21 @@ test("a stylesheet that is lost is asked for again, and nobody sees the app with
   await expect(page.locator("#tolerance-diameter")).toHaveValue("12500");
 });
 
+test("what an extension adds, and the page refuses, keeps nobody out and alarms nobody", async ({ page }) => {
+  await page.route("/", async (route) => {
+    const answer = await route.fetch();
+    const foreign = '<head><link rel="stylesheet" href="https://extension.example/look.css">';
+    await route.fulfill({ response: answer, body: (await answer.text()).replace("<head>", foreign) });
+  });
+  await page.addInitScript(() => {
+    const script = Object.assign(document.createElement("script"), { src: "https://extension.example/look.js" });
+    document.addEventListener("DOMContentLoaded", () => document.head.append(script));
+  });
+  await page.reload();
+  await expect(page.locator("#projects-screen")).toBeVisible();
+  await expect(page.locator("#boot-retry")).toHaveAttribute("hidden");
+});
+
 test("a screen that is long on its way keeps nobody from the others", async ({ page }) => {
   let arrive = () => {};
   const arrival = new Promise<void>((resolve) => {

@@ -28,11 +28,12 @@
   retry.onclick = function () {
     location.reload();
   };
+  // Only the app's own files count: what an extension, a virus scanner or a proxy puts beside them, the page's policy refuses for good.
   // Also what the main script imports ends as an error of its element.
   addEventListener(
     "error",
     function (event) {
-      if (event.target.tagName === "SCRIPT") offerRetry();
+      if (event.target.tagName === "SCRIPT" && event.target.matches('[src^="/assets/"]')) offerRetry();
     },
     true,
   );
@@ -46,7 +47,8 @@
       return true;
     }
   }
-  var missing = Array.prototype.filter.call(document.querySelectorAll("link[rel=stylesheet]"), isMissing);
+  var own = document.querySelectorAll('link[rel=stylesheet][href^="/assets/"]');
+  var missing = Array.prototype.filter.call(own, isMissing);
   var left = missing.length;
   var cover = document.createElement("style");
   // Without an id is what the app puts there for a moment, to measure by it.
