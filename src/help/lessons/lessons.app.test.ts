@@ -43,6 +43,10 @@ test("a finger makes a box by the lesson, which ticks every step off by itself, 
   await page.locator("dialog[open] footer .primary").tap();
   await expect(page.locator("#toast")).toContainText("You have finished the lesson “Box with 2 mm walls”!");
   await expect(progress(page)).toHaveText("done");
+  // The film needs all of its dialog.
+  await page.evaluate(() => window.ZelvornTour?.open());
+  expect((await page.locator("#trelmo-quick-tour video").boundingBox())!.height).toBeGreaterThan(400);
+  await page.keyboard.press("Escape");
   await page.getByRole("button", { name: "Close lesson" }).tap();
   await expect(page.locator("#lesson-panel")).toBeHidden();
 });
