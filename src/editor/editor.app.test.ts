@@ -40,6 +40,27 @@ test("without WebGL the editor says so, and the rest of the app works on", async
   await expect(page.locator(".project-card")).toContainText("Krabička");
 });
 
+test("an editor without its graphics says so until it has them again, and saves no empty picture", async ({ page }) => {
+  await makeProject(page, "Krabička");
+  await add(page, "Kvádr");
+  const graphics = await page.evaluateHandle(() =>
+    document
+      .querySelector<HTMLCanvasElement>("#viewport canvas")
+      ?.getContext("webgl2")
+      ?.getExtension("WEBGL_lose_context"),
+  );
+  await graphics.evaluate((card) => card?.loseContext());
+  await page.locator("#header-export").click();
+  await page.getByText("EXPORT PRO HRU").click();
+  await page.locator("#export-sprite-top").click();
+  const reason = "3D náhled se nepodařilo zobrazit. Načti aplikaci znovu.";
+  await expect(page.locator("#toast")).toHaveText(reason);
+  await expect(page.locator("#export-dialog")).toBeVisible();
+  await expect(page.locator("#viewport")).toContainText(reason);
+  await graphics.evaluate((card) => card?.restoreContext());
+  await expect(page.locator("#viewport")).not.toContainText(reason);
+});
+
 test("the view is set by page events, and the choice outlives a restart", async ({ page }) => {
   await makeProject(page, "Krabička");
   const state = () =>

@@ -241,7 +241,10 @@ function fullEditor(stage: Stage, host: EditorHost): FullEditor {
     toast,
   });
   on("trelmo:screenshot", (request) => {
-    if (request && !viewport.hidden) request.image = stage.photograph(cameras.active());
+    if (!request || viewport.hidden) return;
+    ctx.attempt(() => {
+      request.image = stage.photograph(cameras.active());
+    });
   });
 
   const state = createStateTeller(ctx, pointer.gizmoState, viewMenu.state, () => !viewport.hidden);

@@ -2,8 +2,10 @@
  * The workshop's logo. It is shown in every `[data-logo]` picture of the page and changed by the buttons
  * `[data-logo-pick]` and `[data-logo-clear]`, whose value names the place that is told how it went.
  */
+import { sentenceOf } from "../core/model/refusal.ts";
 import { fileChoice } from "../core/platform/controls.ts";
 import { onPressAll } from "../core/platform/elements.ts";
+import { needTruePixels } from "../core/platform/true-pixels.ts";
 import { type NoticeScope, setNotice } from "./notices.ts";
 import type { Workshop } from "./workshop.ts";
 
@@ -17,9 +19,10 @@ export function setupLogo(workshop: Workshop): (scope: NoticeScope) => void {
   onPressAll("[data-logo-pick]", ({ dataset }) => pickLogo(dataset.logoPick as NoticeScope));
   onPressAll("[data-logo-clear]", ({ dataset }) => store("", "Logo odebráno.", dataset.logoClear as NoticeScope));
   const choose = fileChoice("profile-logo-input", async (file) => {
-    const logo = await smallPicture(file).catch(() => "");
+    const logo = await smallPicture(file).catch((error) =>
+      setNotice(sentenceOf(error, "Obrázek loga se nepodařilo načíst."), scope),
+    );
     if (logo) store(logo, "✓ Logo dílny uloženo pro PDF a HTML nabídky.", scope);
-    else setNotice("Obrázek loga se nepodařilo načíst.", scope);
   });
   workshop.onRender(show, "settings-screen");
   show();
@@ -55,6 +58,7 @@ async function smallPicture(file: File): Promise<string> {
   image.src = URL.createObjectURL(file);
   try {
     await image.decode();
+    needTruePixels();
     const scale = Math.min(1, WIDEST / image.naturalWidth, HIGHEST / image.naturalHeight);
     const surface = document.createElement("canvas");
     surface.width = Math.max(1, Math.round(image.naturalWidth * scale));

@@ -1,10 +1,12 @@
 /** Puts the open project into the public gallery. */
 import { publicModel } from "../../core/model/for-others.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import type { Bodies, ProjectDocument } from "../../core/model/types.ts";
 import { attempt } from "../../core/platform/attempt.ts";
 import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input, onSubmit, select } from "../../core/platform/elements.ts";
 import { on, raise } from "../../core/platform/page-events.ts";
+import { NO_PICTURE } from "../../core/platform/renderer.ts";
 import type { Session } from "../../core/session/session.ts";
 import { typingIsDone } from "../../core/session/typed-work.ts";
 import { isLoggedIn, syncUser } from "../account/account-store.ts";
@@ -31,7 +33,7 @@ export function setupPublishing({ getProject, thumbnail, toast }: PublishHost): 
   const author = input("gallery-public-name");
   /** What is published, and of which the picture is, or will be. */
   let model: ProjectDocument | undefined;
-  let thumb = "";
+  let thumb: string | undefined;
 
   async function openPublish(): Promise<void> {
     const project = getProject();
@@ -43,19 +45,28 @@ export function setupPublishing({ getProject, thumbnail, toast }: PublishHost): 
     byId("gallery-publish-form", HTMLFormElement).reset();
     input("gallery-name").value = project.name;
     author.value = publicName(syncUser());
-    showPicture("");
     box.dataset.for = project.id;
     byId("gallery-moderated").hidden = true;
     openDialog(box);
 
     model = shown;
-    const picture = await Promise.resolve(thumbnail(shown.bodies)).catch(() => null);
-    if (picture && model === shown) showPicture(picture);
+    await drawPicture(shown);
     const { isModerated } = await askGallery("/mine", { signed: true }).catch(() => ({ isModerated: false }));
     byId("gallery-moderated").hidden = !isModerated;
   }
 
-  function showPicture(picture: string) {
+  async function drawPicture(shown: ProjectDocument): Promise<void> {
+    showPicture("");
+    const picture = await attempt(async () => {
+      const drawn = await thumbnail(shown.bodies);
+      if (!drawn) throw new Refusal(NO_PICTURE);
+      return drawn;
+    });
+    if (model === shown) showPicture(picture);
+  }
+
+  /** An empty one is being drawn; without any, drawing it has failed. */
+  function showPicture(picture: string | undefined) {
     thumb = picture;
     if (picture) preview.src = picture;
     else preview.removeAttribute("src");
@@ -67,7 +78,9 @@ export function setupPublishing({ getProject, thumbnail, toast }: PublishHost): 
     const title = input("gallery-name").value.trim();
     if (title.length < SHORTEST_TITLE) return toast("Název musí mít aspoň 3 znaky.");
     if (!input("gallery-owned").checked) return toast("Potvrď, že model smíš sdílet.");
-    if (!thumb) return toast("Náhled modelu se ještě připravuje, zkus to za chvilku.");
+    const picture = thumb;
+    if (picture === undefined) void drawPicture(own);
+    if (!picture) return toast("Náhled modelu se ještě připravuje, zkus to za chvilku.");
     button("gallery-publish-go").disabled = true;
     await attempt(async (signal) => {
       const json: GalleryPublication = {
@@ -77,7 +90,7 @@ export function setupPublishing({ getProject, thumbnail, toast }: PublishHost): 
         license: select("gallery-terms").value,
         author: author.value.trim() || "Anonym",
         project: galleryPayload(title, own),
-        thumb,
+        thumb: picture,
       };
       const sending = { method: "POST", json, signed: true, timeout: TRANSFER_MS, signal } as const;
       const { status } = await askGallery("", { ...sending, expects: "status" });

@@ -1,9 +1,11 @@
 /** The logged-in device's side of logging in another one: reads its QR code and hands it the account. */
 import "./pairing.css";
 import { sentenceOf } from "../../core/model/refusal.ts";
+import { attemptNow } from "../../core/platform/attempt.ts";
 import { openDialog, trelmoAsk } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input } from "../../core/platform/elements.ts";
 import { toast } from "../../core/platform/toast.ts";
+import { needTruePixels } from "../../core/platform/true-pixels.ts";
 import { getSyncKey, isLoggedIn, syncUser } from "../account/account-store.ts";
 import { answerPairing, parsePairText } from "./pairing.ts";
 import { decodeQrFile, scanLive } from "./qr-reader.ts";
@@ -29,6 +31,10 @@ export function mountDevicesPanel(): { refresh(): void } {
   }
 
   async function scan(signal: AbortSignal) {
+    if (!attemptNow(needTruePixels, say)) {
+      byId("pair-video").hidden = true;
+      return;
+    }
     say("Spouštím kameru…");
     const accept = (text: string) => {
       if (!parsePairText(text)) return false;

@@ -2,6 +2,7 @@
 import wasmUrl from "zxing-wasm/reader/zxing_reader.wasm?url";
 import { Refusal } from "../../core/model/refusal.ts";
 import { type Arrival, fetchAhead, loadedOnce } from "../../core/platform/loaded-once.ts";
+import { needTruePixels } from "../../core/platform/true-pixels.ts";
 
 type Read = (pixels: ImageData) => Promise<string>;
 
@@ -24,6 +25,7 @@ async function load(arrival: Arrival): Promise<Read> {
 
 /** The text of the first code in the picture, or an empty text. */
 export async function decodeQrFile(file: Blob): Promise<string> {
+  needTruePixels();
   const read = await loadReader();
   const picture = await createImageBitmap(file);
   try {

@@ -1,6 +1,7 @@
 /** What the studio draws in pixels: the code with its caption, and the caption alone as the 3D model raises it. */
 import type { QrMatrix } from "../../core/model/qr-modules.ts";
 import { Refusal } from "../../core/model/refusal.ts";
+import { needTruePixels } from "../../core/platform/true-pixels.ts";
 import { DEFAULT_COLORS, type QrLook, QUIET_ZONE } from "./qr-svg.ts";
 import { type CaptionBitmap, captionBitmap } from "./runs.ts";
 
@@ -45,6 +46,7 @@ export const LONGEST_RELIEF = 26;
 export function rasterizeCaption3D(text: string): CaptionBitmap | undefined {
   const caption = [...text.trim().toUpperCase()].slice(0, LONGEST_RELIEF).join("");
   if (!caption) return undefined;
+  needTruePixels();
   const canvas = document.createElement("canvas");
   const pen = penOf(canvas);
   const font = '800 18px system-ui, -apple-system, "Segoe UI", sans-serif';

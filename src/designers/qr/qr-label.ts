@@ -2,11 +2,13 @@
 import "./qr-label.css";
 import { WRONG_ACCOUNT } from "../../core/model/czech-account.ts";
 import { sentenceOf } from "../../core/model/refusal.ts";
+import { attemptNow } from "../../core/platform/attempt.ts";
 import { choice } from "../../core/platform/controls.ts";
 import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input, onPress, showFields } from "../../core/platform/elements.ts";
 import { download, filename } from "../../core/platform/files.ts";
 import { raise } from "../../core/platform/page-events.ts";
+import { needTruePixels } from "../../core/platform/true-pixels.ts";
 import { beginWork, typingIsDone } from "../../core/session/typed-work.ts";
 import { createModelPanel, type ModelPanelHost, type StudioState } from "./model-panel.ts";
 import { drawQrToCanvas } from "./qr-canvas.ts";
@@ -113,6 +115,7 @@ export function setupQrLabel(host: QrLabelHost): void {
   }
 
   onPress("qr-png", async () => {
+    if (!attemptNow(needTruePixels, say)) return;
     const finish = beginWork(studio);
     const canvas = drawn();
     const file = await pngOf(canvas);
@@ -134,6 +137,7 @@ export function setupQrLabel(host: QrLabelHost): void {
     const finish = beginWork(studio);
     try {
       if ("ClipboardItem" in window) {
+        needTruePixels();
         // The picture is promised, as some browsers let nobody write who has waited since the click.
         const picture = pngOf(drawn()).then((file) => file ?? Promise.reject(new Error("The code has no picture.")));
         await navigator.clipboard.write([new ClipboardItem({ "image/png": picture })]);
@@ -144,8 +148,8 @@ export function setupQrLabel(host: QrLabelHost): void {
       }
       raise("zelvorn:work-done");
       finish();
-    } catch {
-      say("Kopírování do schránky není povoleno — použij stažení PNG nebo SVG.");
+    } catch (error) {
+      say(sentenceOf(error, "Kopírování do schránky není povoleno — použij stažení PNG nebo SVG."));
     }
   });
 

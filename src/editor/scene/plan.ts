@@ -1,15 +1,6 @@
-import {
-  MeshBasicMaterial,
-  MOUSE,
-  type Object3D,
-  OrthographicCamera,
-  type Scene,
-  TOUCH,
-  Vector3,
-  WebGLRenderer,
-} from "three";
+import { MeshBasicMaterial, MOUSE, type Object3D, OrthographicCamera, type Scene, TOUCH, Vector3 } from "three";
 import { OrbitControls } from "three/addons/controls/OrbitControls.js";
-import { setSharpness } from "../../core/platform/renderer.ts";
+import { createRenderer, setSharpness } from "../../core/platform/renderer.ts";
 import { around, looseBox } from "./bounds.ts";
 import { endGlide } from "./cameras.ts";
 import type { BodyMesh } from "./displayed-part.ts";
@@ -41,7 +32,7 @@ const VISIBLE_PIXELS = 0.1;
 
 /** Throws when the browser has no room for a second renderer. */
 export function createPlan({ scene, only3D, meshes, invalidate }: PlanHost): Plan {
-  const renderer = new WebGLRenderer({ antialias: true });
+  const renderer = createRenderer({});
   const canvas = renderer.domElement;
   canvas.ariaLabel = "Model shora";
   canvas.setAttribute("role", "img");

@@ -1,11 +1,16 @@
 import { type Camera, Color, type Scene, SRGBColorSpace, type WebGLRenderer, WebGLRenderTarget } from "three";
+import { Refusal } from "../../core/model/refusal.ts";
+import { NO_PICTURE } from "../../core/platform/renderer.ts";
 
 /** Pictures of one size that are drawn beside the canvas by its own renderer: nothing on the screen changes. */
 interface Snapshots {
-  /** Where the scene has no background, the picture is transparent. */
+  /** Where the scene has no background, the picture is transparent. Refuses when nothing could be drawn. */
   take(scene: Scene, camera: Camera): ImageData;
   release(): void;
 }
+
+/** No picture is all of this: a transparent one is all zero, and without graphics nothing is read at all. */
+const UNREAD = 1;
 
 export function createSnapshots(renderer: WebGLRenderer, width: number, height: number, samples: number): Snapshots {
   const target = new WebGLRenderTarget(width, height, { samples, colorSpace: SRGBColorSpace });
@@ -21,11 +26,14 @@ export function createSnapshots(renderer: WebGLRenderer, width: number, height: 
         renderer.setClearColor("#000000", scene.background ? 1 : 0);
         renderer.setRenderTarget(target);
         renderer.render(scene, camera);
+        pixels.fill(UNREAD);
         renderer.readRenderTargetPixels(target, 0, 0, width, height, pixels);
       } finally {
         renderer.setRenderTarget(target3D);
         renderer.setClearColor(clearColor, clearAlpha);
       }
+      // A browser that has just lost its graphics says so only later.
+      if (pixels.every((level) => level === UNREAD)) throw new Refusal(NO_PICTURE);
       // The renderer begins with the lowest row.
       const picture = new ImageData(width, height);
       const row = width * 4;

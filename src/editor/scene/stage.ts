@@ -1,5 +1,7 @@
-import { type Camera, Group, PCFShadowMap, Scene, Vector2, WebGLRenderer } from "three";
-import { setSharpness } from "../../core/platform/renderer.ts";
+import { type Camera, Group, PCFShadowMap, Scene, Vector2, type WebGLRenderer } from "three";
+import { Refusal } from "../../core/model/refusal.ts";
+import { createRenderer, hasLostGraphics, NO_PICTURE, setSharpness } from "../../core/platform/renderer.ts";
+import { needTruePixels } from "../../core/platform/true-pixels.ts";
 import type { ViewOptions } from "../editor-interface.ts";
 import { type Bed, furnish } from "./bed.ts";
 import { forgetStudio, studioEnvironment } from "./studio-light.ts";
@@ -24,7 +26,7 @@ export interface Stage {
 
 /** Throws when the browser offers no WebGL. */
 export function createStage(): Stage {
-  const renderer = new WebGLRenderer({ antialias: true });
+  const renderer = createRenderer({});
   renderer.shadowMap.enabled = true;
   renderer.shadowMap.type = PCFShadowMap;
   const scene = new Scene();
@@ -62,6 +64,8 @@ export function createStage(): Stage {
     },
     render,
     photograph(camera) {
+      needTruePixels();
+      if (hasLostGraphics(renderer)) throw new Refusal(NO_PICTURE);
       render(camera);
       return canvas.toDataURL("image/jpeg", 0.82);
     },

@@ -11,6 +11,7 @@ import {
 } from "three";
 import { Refusal } from "../../core/model/refusal.ts";
 import type { Vec3 } from "../../core/model/types.ts";
+import { needTruePixels } from "../../core/platform/true-pixels.ts";
 import type { SpriteMode } from "../editor-interface.ts";
 import { around, looseBox } from "../scene/bounds.ts";
 import type { BodyMesh } from "../scene/displayed-part.ts";
@@ -37,6 +38,7 @@ export async function drawSprite(
   mode: SpriteMode,
 ): Promise<Uint8Array<ArrayBuffer>> {
   if (!meshes.length) throw new Refusal("Model neobsahuje žádný díl pro export spritu.");
+  needTruePixels();
   const { frame, columns, rows } = SHEETS[mode];
   const canvas = document.createElement("canvas");
   [canvas.width, canvas.height] = [frame * columns, frame * rows];

@@ -18,6 +18,8 @@ import { passingGeometry } from "../../core/geometry/display-geometry.ts";
 import { localRecipe } from "../../core/model/cad-schema.ts";
 import { isPainted, isReshaped, needsExactSolid } from "../../core/model/exact-surface.ts";
 import type { Bodies, Body, CadResult } from "../../core/model/types.ts";
+import { hasLostGraphics } from "../../core/platform/renderer.ts";
+import { needTruePixels } from "../../core/platform/true-pixels.ts";
 import { around, preciseBox } from "../scene/bounds.ts";
 import { place } from "../scene/displayed-part.ts";
 import { exactSurface } from "../scene/exact-surface.ts";
@@ -108,7 +110,8 @@ export function setupProjectThumbnails(host: ThumbnailHost): (bodies: Bodies) =>
   }
 
   async function draw(bodies: Bodies): Promise<string | null> {
-    if (!bodies.length || renderer.getContext().isContextLost()) return null;
+    if (!bodies.length || hasLostGraphics(renderer)) return null;
+    needTruePixels();
     try {
       for (const body of bodies) await addPart(body);
       return picture();

@@ -1,5 +1,6 @@
 /** Every photo that a project keeps passes through here, and leaves as a JPEG that fits the document. */
 import { Refusal } from "../../core/model/refusal.ts";
+import { needTruePixels } from "../../core/platform/true-pixels.ts";
 
 const TYPES = ["image/jpeg", "image/png", "image/webp", "image/heic", "image/heif"];
 const MAX_BYTES = 20_000_000;
@@ -33,6 +34,7 @@ export async function readPhotoImage(file: File): Promise<PhotoImage> {
 
 /** A surface of whole pixels to draw on. */
 export function emptySurface(width: number, height: number) {
+  needTruePixels();
   const surface = document.createElement("canvas");
   surface.width = Math.max(1, Math.round(width));
   surface.height = Math.max(1, Math.round(height));

@@ -19,7 +19,7 @@ import { edgeKey, type SelectionMode, sides } from "../../core/geometry/mesh-ops
 import type { Vec2, Vec3 } from "../../core/model/types.ts";
 import { oncePerFrame } from "../../core/platform/once-per-frame.ts";
 import { on } from "../../core/platform/page-events.ts";
-import { createRenderer, setSharpness } from "../../core/platform/renderer.ts";
+import { createRenderer, hasLostGraphics, setSharpness } from "../../core/platform/renderer.ts";
 import type { EditedMesh, Item } from "./edited-mesh.ts";
 import type { MeshLayers } from "./mesh-layers.ts";
 
@@ -44,7 +44,7 @@ export interface MeshView {
 let shared: WebGLRenderer | undefined;
 
 function sharedRenderer(): WebGLRenderer {
-  shared ??= createRenderer({});
+  if (!shared || hasLostGraphics(shared)) shared = createRenderer({});
   return shared;
 }
 

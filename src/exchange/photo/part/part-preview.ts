@@ -11,18 +11,17 @@ import {
   MeshStandardMaterial,
   PerspectiveCamera,
   Scene,
-  WebGLRenderer,
 } from "three";
 import { OrbitControls } from "three/addons/controls/OrbitControls.js";
 import type { CadResult } from "../../../core/model/types.ts";
-import { setSharpness } from "../../../core/platform/renderer.ts";
+import { createRenderer, setSharpness } from "../../../core/platform/renderer.ts";
 
 export type PartPreview = ReturnType<typeof createPhotoPreview>;
 
 const FIELD_OF_VIEW = 38;
 
 export function createPhotoPreview(place: HTMLElement) {
-  const renderer = new WebGLRenderer({ antialias: true });
+  const renderer = createRenderer({});
   const canvas = renderer.domElement;
   canvas.setAttribute("aria-label", "Otáčející se 3D náhled dílu");
   place.prepend(canvas);

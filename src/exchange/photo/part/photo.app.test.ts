@@ -137,6 +137,19 @@ test("the outline is found on the photo, and taken over when the person says so"
   expect(Math.abs((await size("depth")) - 60)).toBeLessThan(2);
 });
 
+test("a browser that hides what was drawn spoils no photo", async ({ page }) => {
+  await makeProject(page, "Kryt");
+  await openPhotoScreen(page);
+  await page.setInputFiles("#photo-gallery", await drawnPhoto(page));
+  await expect(page.locator("#photo-next")).toBeEnabled();
+  await page.evaluate(() => {
+    CanvasRenderingContext2D.prototype.getImageData = (_x: number, _y: number, width: number, height: number) =>
+      new ImageData(width, height);
+  });
+  await page.locator("#photo-rotate").click();
+  await expect(page.locator("#toast")).toContainText("ochraně soukromí");
+});
+
 test("on a phone a second finger zooms, and takes back what the first one moved", async ({ openDevice }) => {
   const page = await openDevice({
     storageState: await linkedDevice(inject("app")),

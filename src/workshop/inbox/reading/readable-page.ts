@@ -1,4 +1,5 @@
 /** Prepares a photo for text recognition: the page as it lies before somebody who reads it. */
+import { needTruePixels } from "../../../core/platform/true-pixels.ts";
 import { evenLight } from "./even-light.ts";
 import { enhanceForOcr, greyLevels, ocrSize, type Part, textPart } from "./ocr-picture.ts";
 import { tiltOf } from "./page-tilt.ts";
@@ -26,6 +27,7 @@ export function drawing(canvas: HTMLCanvasElement): CanvasRenderingContext2D {
 
 /** Upright, and no larger than its text. */
 export function readablePage(picture: Picture): HTMLCanvasElement {
+  needTruePixels();
   const [width] = ocrSize(picture.width, picture.height);
   const scale = width / picture.width;
   const small = drawn(picture, scale / 2);
