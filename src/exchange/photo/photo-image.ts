@@ -38,7 +38,8 @@ export function emptySurface(width: number, height: number) {
   const surface = document.createElement("canvas");
   surface.width = Math.max(1, Math.round(width));
   surface.height = Math.max(1, Math.round(height));
-  return { surface, pen: surface.getContext("2d") as CanvasRenderingContext2D };
+  // Kept in the graphics card, a turned photo would be lost with it, and turned again it would be stored black.
+  return { surface, pen: surface.getContext("2d", { willReadFrequently: true }) as CanvasRenderingContext2D };
 }
 
 /** The best quality that fits the document. */
