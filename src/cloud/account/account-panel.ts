@@ -15,7 +15,7 @@ export function showAccount(message?: string): void {
   document.body.classList.toggle("awaits-records", isAwaited && reason !== "unknown-account");
   byId("sync-linked").hidden = !key;
   byId("sync-unlinked").hidden = Boolean(key);
-  byId("sync-again").hidden = reason !== "unknown-account";
+  for (const id of ["sync-again", "sync-again-note"]) byId(id).hidden = reason !== "unknown-account";
   byId("sync-key-value").textContent = key;
   maskKey(true);
   byId("sync-user-line").hidden = !syncUser();

@@ -25,6 +25,6 @@ export async function tellStandstill({ logInAgain, openAccount }: Ways): Promise
     return;
   }
   const text =
-    "Server tvůj účet nezná, třeba byl smazaný na jiném zařízení. Změny proto zůstávají jen tady. Když se přihlásíš znovu, účet se obnoví a všechno se sloučí s ostatními zařízeními.";
+    "Server tvůj účet nezná, třeba byl smazaný na jiném zařízení. Změny proto zůstávají jen tady. Máš-li už nový účet, odhlas se v Nastavení a přihlas se k němu. „Přihlásit znovu“ obnoví ten starý, a to pro všechny, kdo v něm jsou.";
   if (await trelmoAsk(title, text, "Přihlásit znovu")) await attempt(logInAgain);
 }
