@@ -243,7 +243,9 @@ test("whoever works without a pause has it sent within half a minute, and at onc
   await sentAgain;
 });
 
-test("logging out keeps the data and works at once, even while the server is silent", async ({ page }) => {
+test("logging out keeps the data and works at once, even while the server is silent; a new account gets them also at the second question", async ({
+  page,
+}) => {
   await createProject(page, "Moje krabička");
   const speak = await silence(page, "**/api/records**");
   await openAccount(page);
@@ -253,9 +255,14 @@ test("logging out keeps the data and works at once, even while the server is sil
   await expect(page.locator("#login-notice")).toHaveText(/^Odhlášeno\. .* Poslední změny možná ještě nejsou/);
 
   await speak();
-  await register(page, newName());
-  await page.getByRole("button", { name: "Spojit" }).click();
+  const name = newName();
+  await register(page, name);
+  await page.getByRole("button", { name: "Odložit" }).click();
   await page.getByText("Mám ho uložený").click();
+  await openAccount(page);
+  await logOut(page);
+  await login(page, name);
+  await page.getByRole("button", { name: "Spojit" }).click();
   await expect(projects(page)).toContainText("Moje krabička");
 });
 

@@ -120,11 +120,13 @@ export const handOver = (key: string, user: string, untouched?: Records) =>
 async function moveIn(key: string, user: string, untouched: Records = new Map()) {
   const next = await ownerOf(key, user);
   const holder = await readHolder();
-  const isHere = holder?.owner.account === next.account;
-  const disputes = isHere ? [] : await exchange(holder, next, untouched);
-  // Whose rows lie here already gets in on a full device, too.
-  const isOwner = (holder?.owner ?? lastOwner())?.account === next.account;
-  const unnoted = await writeHolder({ owner: next, settings: readAccountSettings() }).then(
+  const { coming, refused } = await askWhose(holder, next);
+  const isHere = holder?.owner.account === next.account && !coming;
+  const disputes = isHere ? [] : await exchange(holder, next, { coming, refused }, untouched);
+  if (coming) refused.delete(next.account);
+  // Whose rows lie here already gets in on a full device, too. Those that have come along are nobody's until this is noted.
+  const isOwner = !coming && (holder?.owner ?? lastOwner())?.account === next.account;
+  const unnoted = await writeHolder({ owner: next, settings: readAccountSettings(), refused }).then(
     () => undefined,
     (error) => {
       if (!isOwner) throw error;
@@ -138,26 +140,49 @@ async function moveIn(key: string, user: string, untouched: Records = new Map())
   return disputes;
 }
 
+/** It belongs to whoever comes. */
+const waitingRecord = (): RecordKey => `p:${readFields(DEVICE_SETTINGS.waitingProject).id}`;
+
+interface Answer extends Pick<Holder, "coming"> {
+  readonly refused: Map<string, Owner>;
+}
+
+/**
+ * Whose records come along: those of the person before, or those that this account has put aside earlier. Whoever did that to
+ * their own ones finds nothing here, and is asked at each login until they make something, or the records' owner comes back.
+ */
+async function askWhose(holder: Holder | undefined, next: Owner): Promise<Answer> {
+  const refused = new Map([...(holder?.refused ?? [])].filter(([, { account }]) => account !== next.account));
+  // That login broke off.
+  if (holder?.coming?.to === next.account) return { coming: holder.coming, refused };
+  const last = holder?.owner ?? lastOwner();
+  const before = last && last.account !== NOBODY.account && (await isInUse(waitingRecord())) ? last : undefined;
+  if (before) refused.delete(before.account);
+  for (const from of [refused.get(next.account), before]) {
+    if (!from || from.account === next.account) continue;
+    refused.set(next.account, from);
+    if (await isJoined(from, next))
+      return { coming: { from: from.account, to: next.account, isWhole: isNamesake(from, next) }, refused };
+  }
+  return { refused };
+}
+
 /** Whoever comes finds what they have left here; it lies aside, too, until they are noted as the owner. Wherever it breaks off, the next login begins anew from what lies aside. */
-async function exchange(holder: Holder | undefined, next: Owner, untouched: Records) {
-  // It belongs to whoever comes.
-  const waiting: RecordKey = `p:${readFields(DEVICE_SETTINGS.waitingProject).id}`;
+async function exchange(holder: Holder | undefined, next: Owner, { coming, refused }: Answer, untouched: Records) {
+  const waiting = waitingRecord();
   // The rows of an earlier version of the app don't say whose they are.
   const before = holder?.owner ?? lastOwner();
-  let coming = holder?.coming;
-  if (before && before.account !== next.account) {
+  if (before && (before.account !== next.account || coming)) {
     if (before.account !== NOBODY.account) {
-      const comes = (await isInUse(waiting)) && (await isJoined(before, next));
-      coming = comes ? { from: before.account, to: next.account, isWhole: isNamesake(before, next) } : undefined;
       // Left over from when it came back: what was deleted since would come back, too.
       if (holder) await forgetAside(before.account);
       await copyAside(before.account, waiting);
-      await writeHolder({ owner: NOBODY, coming });
+      await writeHolder({ owner: NOBODY, coming, refused });
     }
     await clearAccount(waiting);
   }
   await copyBack(next.account);
-  if (coming?.to !== next.account) return [];
+  if (!coming) return [];
   const disputes = await joinAside(coming.from, untouched);
   await bringAlong(coming.from, coming.isWhole);
   return disputes;
@@ -194,8 +219,9 @@ async function isInUse(waiting: RecordKey): Promise<boolean> {
 async function isJoined(before: Owner, next: Owner): Promise<boolean> {
   const user = isNamesake(before, next) ? "" : before.user;
   const text = user
-    ? `V tomhle zařízení jsou projekty a dílna z účtu „${user}“. Když je spojíš, budou na všech zařízeních, kde se přihlásíš. Jinak se tu odloží a vrátí se, až se sem „${user}“ zase přihlásí heslem nebo záchranným klíčem.`
-    : "V tomhle zařízení jsou projekty a dílna z jiného účtu. Je-li tvůj a neznáš k němu heslo, zvol Spojit, jinak se k nim už nedostaneš. Patří-li někomu jinému, zvol Odložit: vrátí se, až se sem přihlásí heslem nebo záchranným klíčem.";
+    ? `V tomhle zařízení jsou projekty a dílna z účtu „${user}“. Když je spojíš, budou na všech zařízeních, kde se přihlásíš. Jinak se tu odloží a vrátí se, až se sem „${user}“ zase přihlásí heslem nebo záchranným klíčem. Dokud tu nic nemáš, uvidíš tuhle otázku při každém přihlášení.`
+    : "V tomhle zařízení jsou projekty a dílna z jiného účtu. Je-li tvůj a neznáš k němu heslo, zvol Spojit. Patří-li někomu jinému, zvol Odložit: vrátí se, až se sem přihlásí heslem nebo záchranným klíčem. Dokud tu nic nemáš, uvidíš tuhle otázku při každém přihlášení.";
   // It is mostly another person, who may even have the same name: the bright button leaves everybody their own.
-  return (await trelmoChoose("Spojit data s tvým účtem?", text, "Odložit", "Spojit")) === "Spojit";
+  const join = "Spojit, jsou moje";
+  return (await trelmoChoose("Spojit data s tvým účtem?", text, "Odložit, jsou cizí", join)) === join;
 }

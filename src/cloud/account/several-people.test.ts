@@ -21,7 +21,10 @@ import { forgetAccount, getSyncKey } from "./account-store.ts";
 import { handOver, noteLeaving, recoverOwner } from "./device-owner.ts";
 
 const answer = vi.hoisted(() => ({ next: "Odložit" }));
-vi.mock("../../core/platform/dialogs.ts", () => ({ trelmoChoose: async () => answer.next }));
+vi.mock("../../core/platform/dialogs.ts", () => ({
+  trelmoChoose: async (_title: string, _text: string, ...labels: string[]) =>
+    labels.find((label) => label.startsWith(answer.next)),
+}));
 
 let cloud: TrialCloud;
 beforeAll(async () => {
@@ -107,14 +110,28 @@ test.each(seeds)(
     const devices = Array.from({ length: 3 }, () => ({
       ...trialDevice(),
       person: undefined as (typeof people)[0] | undefined,
+      last: undefined as (typeof people)[0] | undefined,
     }));
     const log: string[] = [];
     const cutWire = () => {
       throw new TypeError("Failed to fetch");
     };
 
+    /** Their first answer is the wrong one. */
+    async function forgetPassword() {
+      log.push("   has forgotten the password");
+      const [before, key] = [await made(), await trialAccount([])];
+      await handOver(key, "dilna");
+      expect(await made()).toEqual([]);
+      answer.next = "Spojit";
+      await handOver(key, "dilna");
+      answer.next = "Odložit";
+      expect(await made()).toEqual(before);
+    }
+
     async function logIn(device: (typeof devices)[0], person: (typeof people)[0]) {
       log.push(`${devices.indexOf(device)}: ${person.name} logs in`);
+      if (device.last === person && below(3) === 0) await device.on(forgetPassword);
       const isPowerCut = below(3) === 0;
       await device.on(async () => {
         const losePower = rememberSettings();
@@ -127,7 +144,7 @@ test.each(seeds)(
         expect(getSyncKey()).toBe("");
         await handOver(person.key, "dilna");
       });
-      device.person = person;
+      device.person = device.last = person;
       const other = person.name === "Anna" ? "Boris" : "Anna";
       expect(await device.on(everything), `${person.name} sees nothing of ${other}`).not.toMatch(other);
     }
@@ -242,6 +259,36 @@ test.each([1, 2, 3, 4])(
       expect(await readSecret("printer-key")).toBe("tajný");
     }),
 );
+
+test("whoever has put aside what was theirs is asked at each login until they make something, and nobody else is", () =>
+  trialDevice().on(async () => {
+    const [forgotten, next, third] = await Promise.all([trialAccount([]), trialAccount([]), trialAccount([])]);
+    const make = (name: string) => write(Object.fromEntries([KINDS.project?.(1, name) as [RecordKey, object]]));
+    const logIn = async (key: string, choice: string) => {
+      answer.next = choice;
+      await handOver(key, "dilna");
+      return made();
+    };
+    await logIn(forgotten, "Odložit");
+    await make("Anna 1");
+    for (let time = 1; time <= 2; time++) expect(await logIn(next, "Odložit")).toEqual([]);
+    expect(await logIn(third, "Spojit"), "they wait for Anna").toEqual([]);
+    await make("Boris 1");
+    const freeDisk = fillDisk(2);
+    await expect(logIn(next, "Spojit")).rejects.toThrow("není v zařízení dost místa");
+    freeDisk();
+    expect(await logIn(third, "Odložit")).toEqual(["Boris 1"]);
+    expect(await logIn(next, "Spojit")).toEqual(["Anna 1"]);
+    await applyLocal([{ key: "p:1" }]);
+    expect(await logIn(next, "Spojit"), "what was deleted since stays so").toEqual([]);
+
+    expect(await logIn(forgotten, "Odložit")).toEqual(["Anna 1"]);
+    expect(await logIn(next, "Odložit")).toEqual([]);
+    expect(await logIn(forgotten, "Odložit")).toEqual(["Anna 1"]);
+    expect(await logIn(third, "Odložit")).toEqual(["Boris 1"]);
+    await applyLocal([{ key: "p:1" }]);
+    expect(await logIn(next, "Spojit"), "Anna has been back").toEqual([]);
+  }));
 
 test.each([
   ["Odložit", "Boris", false],
