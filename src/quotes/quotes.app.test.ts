@@ -28,6 +28,16 @@ test("a print is priced and saved, and its order takes the filament off the spoo
   const quote = page.locator("#quotes-list .quote-card");
   await expect(quote).toContainText("90,97 Kč");
   const status = quote.getByLabel("Stav nabídky Držák");
+  // Any key only leads through the list, until Enter takes an entry.
+  for (const [first, next, state] of [
+    ["End", "ArrowDown", "sent"],
+    ["z", "ArrowUp", "draft"],
+  ] as const) {
+    await status.press(first);
+    await page.keyboard.press(next);
+    await page.keyboard.press("Enter");
+    await expect(status).toHaveValue(state);
+  }
   await status.selectOption("Hotovo");
   await page.keyboard.press("Escape");
   await expect(status).toHaveValue("draft");

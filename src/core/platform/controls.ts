@@ -152,6 +152,25 @@ export function pctSlider(id: string, changed?: (pct: number) => void): Control<
   };
 }
 
+const LEADS = /^(Arrow|Home|End|Page)/;
+
+/**
+ * For a list that acts on what is chosen: the keys that would choose another entry of the closed list at once, and so act,
+ * open it instead. A letter that takes two keys is known by its `keypress` only.
+ */
+export function openByKeys(list: HTMLSelectElement): void {
+  const open = (event: KeyboardEvent) => {
+    const isLetter = event.type === "keypress" && event.key.length === 1;
+    if (event.altKey || event.ctrlKey || event.metaKey || !(isLetter || LEADS.test(event.key))) return;
+    // Safari can't be asked to open it, and does so by itself for these two.
+    if (!("showPicker" in list) && /^Arrow(Up|Down)$/.test(event.key)) return;
+    event.preventDefault();
+    list.showPicker?.();
+  };
+  list.addEventListener("keydown", open);
+  list.addEventListener("keypress", open);
+}
+
 /** Returns what asks for a file. The same file can be chosen again. */
 export function fileChoice(inputId: string, chosen: (file: File) => unknown): () => void {
   const picker = input(inputId);
