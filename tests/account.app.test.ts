@@ -75,6 +75,18 @@ test("nothing opens without an account; a new one shows its rescue key, which op
   await expect(coming).toBeHidden();
 });
 
+test("the masked key is masked for a screen reader and in high contrast, too", async ({ page }) => {
+  await page.emulateMedia({ forcedColors: "active" });
+  await openAccount(page);
+  const key = page.locator("#sync-key-value");
+  await expect(key).toHaveText(/^KX-/);
+  await expect(key).toHaveCSS("color", "rgba(0, 0, 0, 0)");
+  const panel = page.locator("#sync-linked");
+  expect(await panel.ariaSnapshot()).not.toContain("KX-");
+  await page.click("#sync-key-toggle");
+  expect(await panel.ariaSnapshot()).toContain("KX-");
+});
+
 test("an address that isn't encrypted lets nobody in, and says why", async ({ openDevice }) => {
   const phone = await openDevice();
   await phone.addInitScript(() => Object.defineProperty(window, "isSecureContext", { value: false }));

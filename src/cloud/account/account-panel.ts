@@ -29,6 +29,7 @@ const TIME = new Intl.DateTimeFormat("cs", { day: "numeric", month: "numeric", h
 
 function maskKey(masked: boolean): void {
   byId("sync-key-value").classList.toggle("masked", masked);
+  byId("sync-key-value").ariaHidden = String(masked);
   button("sync-key-toggle").textContent = masked ? "Ukázat klíč" : "Skrýt klíč";
 }
 
