@@ -20,6 +20,10 @@ test("a spool goes on the shelf, is stepped down, printed from and taken off", a
   await addSpool(page, { color: "cervena", brand: "sunlu", qty: "3" });
   const card = page.locator("#dash-spools .spool-card");
   await expect(card).toContainText("PETG · Červená · SUNLU");
+  const colour = await card.locator(".ring").evaluate((ring) => getComputedStyle(ring).backgroundColor);
+  await page.emulateMedia({ forcedColors: "active" });
+  await expect(card.locator(".ring"), "high contrast leaves it").toHaveCSS("background-color", colour);
+  await page.emulateMedia({ forcedColors: "none" });
 
   // Two quick presses count twice.
   await card.getByRole("button", { name: "−1 ks" }).evaluate((button: HTMLElement) => {
