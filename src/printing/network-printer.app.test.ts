@@ -64,6 +64,30 @@ test("G-code goes to the printer in the network, whose key no script can read fr
   await expect(page.locator("#print-dialog")).toBeHidden();
   expect(sent).toHaveLength(3);
 
+  // Somebody has chosen another default printer on their own device: the address is still that of the first one.
+  await opener.click();
+  const other = "G-code je pro tiskárnu Velká, tahle adresa ale dosud patřila tiskárně Kulatá.";
+  for (const [name, bed, url, question] of [
+    ["Velká", 360, "http://printer.test", other],
+    ["Velká, after a no", 360, "HTTP://Printer.test/", "patřila tiskárně Kulatá."],
+    ["Renamed", 50, "http://printer.test", "skoro nemá na čem stát"],
+  ] as const) {
+    await page.evaluate(
+      ([name, bed]) => {
+        const printer = { name, bedX: bed, bedY: bed, bedZ: 120, isDelta: true };
+        localStorage.setItem("trelmo-active-printer", JSON.stringify(printer));
+      },
+      [name, bed] as const,
+    );
+    await page.locator("#print-link-url").fill(url);
+    await send.click();
+    await expect(doubt).toContainText(question);
+    await doubt.getByRole("button", { name: "Zrušit" }).click();
+    await expect(send).toBeEnabled();
+  }
+  expect(sent).toHaveLength(3);
+  await page.keyboard.press("Escape");
+
   // A part of 40 mm hangs over this bed, however it is turned.
   await page.evaluate(() => {
     const printer = { name: "Malá", bedX: 30, bedY: 120, bedZ: 120 };

@@ -1,8 +1,16 @@
 /** The box of the print dialog for a printer in the local network. */
 import { Refusal, sentenceOf } from "../core/model/refusal.ts";
+import { loadActivePrinter } from "../core/platform/active-printer.ts";
 import { attempt } from "../core/platform/attempt.ts";
 import { byId, input, onPress, select } from "../core/platform/elements.ts";
-import { readPrinterKey, readPrinterLink, savePrinterKey, savePrinterLink } from "./printer-link.ts";
+import {
+  notePrinterAt,
+  printerAt,
+  readPrinterKey,
+  readPrinterLink,
+  savePrinterKey,
+  savePrinterLink,
+} from "./printer-link.ts";
 import { isPrinterKind, type NetworkPrinter, printerAddress } from "./printer-request.ts";
 import { type SendingHost, sendToNetworkPrinter } from "./sending.ts";
 
@@ -27,6 +35,9 @@ export function setupNetworkPrinter(
   url.value = stored.url;
   start.checked = stored.start;
   box.open = stored.kind !== "";
+  // Earlier versions noted nothing: until somebody chooses another one, it is the default printer.
+  const address = printerAddress(stored.url);
+  if (address && !printerAt(address)) notePrinterAt(address, loadActivePrinter());
   /** Without a store for secrets the key is typed anew each time. */
   const keyShown = readPrinterKey().then(
     (secret) => {

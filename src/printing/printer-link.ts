@@ -1,4 +1,5 @@
 /** The printer in the local network that this device sends to. */
+import type { ActivePrinter } from "../core/model/bed-fit.ts";
 import { readFields, writeSetting } from "../core/platform/key-value.ts";
 import { readSecret, writeSecret } from "../core/store/secrets.ts";
 import { isPrinterKind, type PrinterKind } from "./printer-request.ts";
@@ -12,6 +13,7 @@ interface PrinterLink {
 
 const LINK = "trelmo-printer-link";
 const KEY = "printer-key";
+const PRINTERS = "trelmo-printer-at";
 
 export function readPrinterLink(): PrinterLink {
   const { kind, url, start } = storedLink();
@@ -36,3 +38,10 @@ export function savePrinterLink(link: PrinterLink): void {
 }
 
 const storedLink = () => readFields(LINK);
+
+/** The printer that an address last got G-code for; undefined when nobody knows. */
+export const printerAt = (address: string) => readFields(PRINTERS)[address] as ActivePrinter | undefined;
+
+export function notePrinterAt(address: string, printer: ActivePrinter | undefined): void {
+  writeSetting(PRINTERS, JSON.stringify({ ...readFields(PRINTERS), [address]: printer }));
+}

@@ -1,5 +1,6 @@
 /** The two ways from the open model to a printer: through a slicer or a printer's app, or as G-code over the network. */
-import { checkBedFit, USUAL_PRINTER } from "../core/model/bed-fit.ts";
+import { type ActivePrinter, checkBedFit, USUAL_PRINTER } from "../core/model/bed-fit.ts";
+import { hashRecord } from "../core/model/record-hash.ts";
 import { Refusal } from "../core/model/refusal.ts";
 import { loadActivePrinter } from "../core/platform/active-printer.ts";
 import { trelmoAsk } from "../core/platform/dialogs.ts";
@@ -11,6 +12,7 @@ import type { FullEditor } from "../editor/editor-interface.ts";
 import { sendDirectly } from "./direct-printer.ts";
 import { makeGcode } from "./made-gcode.ts";
 import { supportChecks } from "./mid-air/support-checks.ts";
+import { notePrinterAt, printerAt } from "./printer-link.ts";
 import type { NetworkPrinter } from "./printer-request.ts";
 import type { SliceResult, SliceWatch } from "./printing-interface.ts";
 import { missingTop, missingWalls } from "./slicer/left-out.ts";
@@ -77,16 +79,18 @@ export async function sendToNetworkPrinter(
   const { getProject, toast } = host;
   const project = getProject();
   if (!project) return;
+  // Other devices may choose another one meanwhile.
+  const printer = loadActivePrinter();
   const sliced = await sliceForPrinter(host, material, { signal });
   const fault = missingTop(sliced);
   if (fault) throw new Refusal(fault);
-  const { fits, level, text } = checkBedFit(...sliced.stats.sizeMm, loadActivePrinter() ?? USUAL_PRINTER);
+  const { fits, level, text } = checkBedFit(...sliced.stats.sizeMm, printer ?? USUAL_PRINTER);
   if (!fits && !(await trelmoAsk("Model se na podložku nevejde", text, "Poslat přesto"))) return;
   const supports = await supportChecks(host.editor, "", "under the model", signal);
   signal.throwIfAborted();
   const roundBed = fits && level === "warn" && reachesBeyondCircle(sliced) && text;
   const needed = supports.find(({ level }) => level !== "ok")?.text;
-  for (const doubt of [roundBed, missingWalls(sliced), needed]) {
+  for (const doubt of [otherPrinter(target.url, printer), roundBed, missingWalls(sliced), needed]) {
     if (doubt && !(await trelmoAsk("Tisk se nemusí povést", doubt, "Poslat přesto"))) return;
   }
   const name = `${filename(project.name)}.gcode`;
@@ -102,10 +106,22 @@ export async function sendToNetworkPrinter(
   } else {
     isWaiting = await sendDirectly(target, sliced.gcode, name, signal);
   }
+  notePrinterAt(target.url, printer);
   done();
   if (!target.start) toast("G-code nahrán do tiskárny.");
   else toast(isWaiting ? "G-code je v tiskárně, ale tisk nezačal. Spusť ho na ní." : "Odesláno – tisk se spouští.");
 }
+
+/** The address belongs to this device, the default printer to everybody in the workshop. */
+function otherPrinter(address: string, printer = USUAL_PRINTER): string | undefined {
+  const before = printerAt(address);
+  // One with nothing but another name was renamed, or prints the same G-code.
+  if (!before || before.name === printer.name || makeOf(before) === makeOf(printer)) return undefined;
+  return `G-code je pro tiskárnu ${printer.name}, tahle adresa ale dosud patřila tiskárně ${before.name}. Když ho pošleš, dostane ho ta, která na ní je. Výchozí tiskárnu dílny změníš v Nastavení → Tiskárny.`;
+}
+
+/** Finished orders go on changing its time factor. */
+const makeOf = ({ name, timeFactor, isTimedByNozzle, ...make }: ActivePrinter) => hashRecord(make);
 
 /** Whether a corner lies outside of a round bed; a round part has none where its sizes alone would let it. */
 const reachesBeyondCircle = ({ layers, bed }: SliceResult): boolean =>

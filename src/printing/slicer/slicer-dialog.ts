@@ -82,6 +82,8 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
       });
       last = { name, result, settings };
       isFresh = true;
+      // Another device may have chosen another one since the dialog was opened.
+      showPrinter(printer);
       showResult(result);
       void showChecks(checksOf(result, printer), own.signal);
       const { layerCount, grams, timeText } = result.stats;
@@ -183,12 +185,16 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
     subject = { scope, name };
     if (start) startWith(start);
     isFresh = false;
-    const { name: printer, bedX, bedY, bedZ, nozzle } = loadActivePrinter() ?? USUAL_PRINTER;
-    offerLayers(select("slicer-layer"), nozzle, LAYERS);
-    byId("slicer-printer-info").textContent = `Tiskárna: ${printer} (${bedX}×${bedY}×${bedZ} mm)`;
+    const printer = loadActivePrinter() ?? USUAL_PRINTER;
+    offerLayers(select("slicer-layer"), printer.nozzle, LAYERS);
+    showPrinter(printer);
     openDialog(box);
     void slice();
   };
+}
+
+function showPrinter({ name, bedX, bedY, bedZ }: ActivePrinter): void {
+  byId("slicer-printer-info").textContent = `Tiskárna: ${name} (${bedX}×${bedY}×${bedZ} mm)`;
 }
 
 function sliceOptions(modelName: string, printer: ActivePrinter): SliceOptions {
