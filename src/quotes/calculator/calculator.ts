@@ -176,7 +176,8 @@ export function setupCalculator({ stock, documents }: CalculatorHost) {
         const open = (await quotes.getAll()).filter(({ finished }) => !finished);
         const mine = savedId();
         if (!open.some(({ id }) => id === mine))
-          saved = { quote, id: await quotes.add(made ? withOffer(quote) : quote) };
+          // The Android app tells by itself how the file fares.
+          saved = { quote, id: await quotes.add(made || as === "download" ? withOffer(quote) : quote) };
       });
       if (!as && saved) saved.isDone = true;
       typingIsDone(fields.form);
