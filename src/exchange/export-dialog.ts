@@ -33,7 +33,7 @@ interface ExportKind {
   /** What follows the name of the part or project. */
   readonly ending: string;
   readonly type: string;
-  readonly send: typeof download | typeof share;
+  readonly send: (...file: Parameters<typeof download>) => ReturnType<typeof download | typeof share>;
   done?(): string;
 }
 
@@ -142,7 +142,7 @@ export function setupExportDialog({ editor, getProject, openSlicer, checkSupport
     if (error) throw new Refusal(error);
     const name = exportName(project);
     const file = await unlessAborted(Promise.resolve(make(editor, scope.value, name)), signal);
-    const isSent = await send(file, `${filename(name)}${ending}`, type);
+    const isSent = await send(file, `${filename(name)}${ending}`, type, done);
     box.close();
     if (isSent && done) toast(done());
   }

@@ -29,16 +29,16 @@ async function downloadBackup({ getProject, listProjects, toast }: ProjectFilesH
   const project = getProject();
   if (!project) return;
   const file = new Blob([serializeProject(project)]);
-  download(file, `${filename(project.name)}.zelvorn.json`, "application/json");
+  let warning = "";
+  const isSaved = download(file, `${filename(project.name)}.zelvorn.json`, "application/json", () => warning);
   if (file.size > MAX_PROJECT_BYTES) {
-    return toast("Záloha má přes 32 MB a nepůjde načíst zpět. Rozděl projekt na menší.");
+    warning = "Záloha má přes 32 MB a nepůjde načíst zpět. Rozděl projekt na menší.";
+  } else {
+    const others = await listProjects().catch(() => []);
+    if (others.some(({ parentId }) => parentId === project.id))
+      warning = "Záloha projektu připravena ke stažení. Podprojekty v ní nejsou, každý má svou vlastní.";
   }
-  const others = await listProjects().catch(() => []);
-  toast(
-    others.some(({ parentId }) => parentId === project.id)
-      ? "Záloha projektu připravena ke stažení. Podprojekty v ní nejsou, každý má svou vlastní."
-      : "Záloha projektu připravena ke stažení",
-  );
+  if (isSaved) toast(warning || "Záloha projektu připravena ke stažení");
 }
 
 function setupBackupImport({ run, importProject }: ProjectFilesHost): void {

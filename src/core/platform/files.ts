@@ -1,7 +1,7 @@
 /** Every file that the app gives to the person, and every project file that it reads. */
 import { MAX_PROJECT_BYTES } from "../model/limits.ts";
 import { Refusal } from "../model/refusal.ts";
-import { sendNatively } from "./native-files.ts";
+import { type FileNote, sendNatively } from "./native-files.ts";
 import { nativeHost } from "./native-host.ts";
 import { raise } from "./page-events.ts";
 
@@ -21,10 +21,13 @@ export function offerAllFiles(): void {
   for (const field of document.querySelectorAll("input[accept*='.']")) field.removeAttribute("accept");
 }
 
-/** Saves a file. False in the Android app, which asks for the place first, and shows on the page how it went. */
-export function download(content: FileContent, name: string, type: string): boolean {
+/**
+ * Saves a file. False in the Android app, which asks for the place first, and shows on the page how it went. Until then it covers
+ * the page: what a person should know of the file comes as its `note`.
+ */
+export function download(content: FileContent, name: string, type: string, note?: FileNote): boolean {
   const host = fileHost();
-  if (host) void sendNatively(host, { way: "save", content: new Blob([content]), name, type });
+  if (host) void sendNatively(host, { way: "save", content: new Blob([content]), name, type, note });
   else saveInBrowser(content, name, type);
   return !host;
 }

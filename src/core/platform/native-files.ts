@@ -4,6 +4,7 @@ import { Refusal, sentenceOf } from "../model/refusal.ts";
 import { createMessageLine } from "./message-line.ts";
 import type { NativeHost } from "./native-host.ts";
 import { on, raise } from "./page-events.ts";
+import { toast } from "./toast.ts";
 
 declare module "./page-events.ts" {
   interface PageEvents {
@@ -20,6 +21,7 @@ const report = createMessageLine("android-export-status", 6000);
 let isActive = false;
 /** The app may end a transfer while its slices are still being written; a later one has another number. */
 let current = 0;
+let noteOnCurrent: FileNote | undefined;
 
 export function followNativeTransfers(): void {
   on("trelmo-download", ({ ok, shared, name, error }) => {
@@ -28,20 +30,28 @@ export function followNativeTransfers(): void {
     if (!ok) return report(error || "Ukládání bylo zrušeno.");
     report(shared ? `Připraveno ke sdílení: ${name}` : `Uloženo: ${name}`);
     raise("zelvorn:work-done");
+    const note = noteOnCurrent?.();
+    if (note) toast(note);
   });
 }
+
+/** What a person should know of a file, if there is anything, once it is saved. */
+export type FileNote = () => string | undefined;
 
 interface NativeTransfer {
   way: "save" | "share";
   content: Blob;
   name: string;
   type: string;
+  note?: FileNote | undefined;
 }
 
 /** Never fails: how it went is shown on the page. */
-export async function sendNatively(host: NativeHost, { way, content, name, type }: NativeTransfer): Promise<void> {
+export async function sendNatively(host: NativeHost, file: NativeTransfer): Promise<void> {
+  const { way, content, name, type, note } = file;
   if (isActive) return report("Nejprve dokonči předchozí export souboru.");
   isActive = true;
+  noteOnCurrent = note;
   const number = ++current;
   let isOpen = false;
   report(way === "share" ? "Připravuji soubor ke sdílení…" : "Připravuji soubor pro uložení…");
@@ -59,6 +69,7 @@ export async function sendNatively(host: NativeHost, { way, content, name, type 
   } catch (error) {
     if (number !== current) return;
     isActive = false;
+    noteOnCurrent = undefined;
     if (isOpen) cancel(host);
     report(sentenceOf(error, "Soubor se nepodařilo připravit."));
   }

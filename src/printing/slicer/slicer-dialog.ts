@@ -158,9 +158,9 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
   on("zelvorn:sharpness", showLayer);
   button("slicer-download").onclick = () => {
     if (!last) return;
-    if (!download(last.result.gcode, `${filename(last.name)}.gcode`, "text/plain")) return;
     // On a phone the checks may lie out of sight.
     const doubt = checks.find(({ level }) => level !== "ok")?.text;
+    if (!download(last.result.gcode, `${filename(last.name)}.gcode`, "text/plain", () => doubt)) return;
     toast(doubt ? `G-code uložen. ${doubt}` : "G-code uložen");
   };
   button("slicer-quote").onclick = () => {
