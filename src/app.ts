@@ -346,7 +346,7 @@ async function start() {
   );
   requestAnimationFrame(session.rememberProject);
   offerTour();
-  void restoreCameraPhoto(photo.open);
+  void restoreCameraPhoto(photo.open, session.visit);
   // What doesn't come now is asked for again with its screen.
   if (!isLeft) whenIdle(() => void session.loadAll().catch(() => {}));
 }

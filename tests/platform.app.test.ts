@@ -91,7 +91,7 @@ async function openInAndroid(page: Page): Promise<void> {
       addEventListener("DOMContentLoaded", () => {
         const camera = Object.assign(document.createElement("input"), { id: "camera", type: "file" });
         camera.onchange = () => calls.push(`photo ${camera.files?.[0]?.name}`);
-        document.body.append(camera);
+        document.querySelector("[data-screen=photo]")?.append(camera);
       });
       const note =
         (method: string, answer?: unknown) =>
@@ -119,6 +119,7 @@ async function openInAndroid(page: Page): Promise<void> {
 test("inside the Android app files go through the host, and a photo survives a restart", async ({ page }) => {
   await openInAndroid(page);
   await expect(page.locator("#toast")).toHaveText("Fotka z fotoaparátu byla obnovena.");
+  await expect(page.locator("[data-screen=photo]"), "where the photo is").toBeVisible();
   expect(await page.evaluate(() => document.documentElement.className)).not.toContain("pc");
 
   await makeProject(page, "Můj box 2/3");
@@ -138,9 +139,40 @@ test("inside the Android app files go through the host, and a photo survives a r
   );
   await expect(status).toHaveText("Uloženo: box.json");
 
+  await page.evaluate(() => document.querySelector<HTMLElement>("[data-add=sphere]")?.click());
+  await page.evaluate(() => document.getElementById("export-slice")?.click());
+  await expect(page.locator("#slicer-checks")).toContainText("skoro nemá na čem stát");
+  /** What is told of the file that the host has saved now. */
+  const toldOfSaved = () =>
+    page.evaluate(() => {
+      const toast = document.getElementById("toast");
+      if (toast) toast.textContent = "";
+      window.dispatchEvent(new CustomEvent("trelmo-download", { detail: { ok: true } }));
+      return toast?.textContent;
+    });
+  await page.click("#slicer-download");
+  expect(await toldOfSaved()).toContain("skoro nemá na čem stát");
+  await page.keyboard.press("Escape");
+
   // Nothing is called saved before the person has chosen its place. What saves the workshop comes with this screen.
   await goTo(page, "settings");
   await page.evaluate(() => document.getElementById("workshop-export")?.click());
   await expect(status).toHaveText("Vyber místo pro uložení souboru.");
   await expect(page.locator("#print-status")).toBeEmpty();
+  expect(await toldOfSaved()).toBe("");
+
+  // What has left as a file has told its price.
+  await goTo(page, "stock");
+  await page.getByRole("button", { name: "＋ Přidat cívku" }).click();
+  await page.getByRole("button", { name: "Uložit do skladu" }).click();
+  await page.locator("#dash-spools").getByRole("button", { name: "Cena" }).click();
+  await page.locator("#print-form [name=job]").fill("Víko");
+  await page.locator("#print-form [name=amount]").fill("100");
+  await page.getByRole("button", { name: "Stáhnout HTML" }).click();
+  await page.getByLabel("Vytvořit doklad k zakázce Víko").selectOption("quote");
+  await page.getByRole("button", { name: "Upravit texty" }).click();
+  await page.locator("#studio-sheet").getByLabel("Cena / j.").fill("999");
+  await page.getByRole("button", { name: "Náhled A4" }).click();
+  await page.locator("#studio-html").click();
+  await expect(page.getByRole("dialog", { name: "Je to nová cena zakázky?" })).toBeVisible();
 });

@@ -59,6 +59,11 @@ export function mountDevicesPanel(): { refresh(): void } {
     // Cleared, so that the same picture can be chosen again.
     input("pair-file").value = "";
     if (!picture) return;
+    // A photo may come from before the app was closed, and its dialog with it.
+    if (!box.open) {
+      byId("pair-video").hidden = true;
+      openDialog(box);
+    }
     say("Čtu QR kód z fotky…");
     try {
       await send(await decodeQrFile(picture), signal);

@@ -14,13 +14,19 @@ export function rememberCameraField(): void {
 }
 
 /** A photo that cannot be read is forgotten silently: the person can take another. `ready` brings whoever asked for it. */
-export async function restoreCameraPhoto(ready: () => Promise<unknown>): Promise<void> {
+export async function restoreCameraPhoto(
+  ready: () => Promise<unknown>,
+  visit: (screen: string) => Promise<void>,
+): Promise<void> {
   const host = nativeHost();
   if (host?.hasRecoveredPhoto?.() !== true) return;
   try {
+    const field = document.getElementById(readSetting(ASKING_FIELD) ?? "") ?? document.getElementById("photo-camera");
+    // The app may have begun elsewhere. A moment later somebody may be at work there.
+    const screen = field?.closest<HTMLElement>("[data-screen]")?.dataset.screen;
+    if (screen) await visit(screen);
     await ready();
     const answer = await fetch("./__native/recovered-photo.jpg", { cache: "no-store" });
-    const field = document.getElementById(readSetting(ASKING_FIELD) ?? "") ?? document.getElementById("photo-camera");
     if (!answer.ok || !(field instanceof HTMLInputElement)) return;
     const files = new DataTransfer();
     files.items.add(new File([await answer.blob()], "fotka.jpg", { type: "image/jpeg" }));
