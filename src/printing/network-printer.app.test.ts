@@ -71,11 +71,21 @@ test("G-code goes to the printer in the network, whose key no script can read fr
     ["Velká", 360, "http://printer.test", other],
     ["Velká, after a no", 360, "HTTP://Printer.test/", "patřila tiskárně Kulatá."],
     ["Renamed", 50, "http://printer.test", "skoro nemá na čem stát"],
+    ["Twin", 50, "http://printer.test", "patřila tiskárně Kulatá."],
   ] as const) {
     await page.evaluate(
       ([name, bed]) => {
         const printer = { name, bedX: bed, bedY: bed, bedZ: 120, isDelta: true };
         localStorage.setItem("trelmo-active-printer", JSON.stringify(printer));
+        if (name !== "Twin") return;
+        const opening = indexedDB.open("trelmo-filament");
+        return new Promise((done) => {
+          opening.onsuccess = () => {
+            const tx = opening.result.transaction("printers", "readwrite");
+            tx.objectStore("printers").put({ ...printer, id: 1, name: "Kulatá" });
+            tx.oncomplete = done;
+          };
+        }).then(() => opening.result.close());
       },
       [name, bed] as const,
     );

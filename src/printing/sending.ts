@@ -8,6 +8,8 @@ import { filename, share } from "../core/platform/files.ts";
 import { isPcCompanion, nativeHost } from "../core/platform/native-host.ts";
 import { timeLimit, unlessAborted } from "../core/platform/waiting.ts";
 import type { Session } from "../core/session/session.ts";
+import { withDatabase } from "../core/store/local-db.ts";
+import { openStock } from "../core/store/workshop-db.ts";
 import type { FullEditor } from "../editor/editor-interface.ts";
 import { sendDirectly } from "./direct-printer.ts";
 import { makeGcode } from "./made-gcode.ts";
@@ -90,7 +92,7 @@ export async function sendToNetworkPrinter(
   signal.throwIfAborted();
   const roundBed = fits && level === "warn" && reachesBeyondCircle(sliced) && text;
   const needed = supports.find(({ level }) => level !== "ok")?.text;
-  for (const doubt of [otherPrinter(target.url, printer), roundBed, missingWalls(sliced), needed]) {
+  for (const doubt of [await otherPrinter(target.url, printer), roundBed, missingWalls(sliced), needed]) {
     if (doubt && !(await trelmoAsk("Tisk se nemusí povést", doubt, "Poslat přesto"))) return;
   }
   const name = `${filename(project.name)}.gcode`;
@@ -113,12 +115,16 @@ export async function sendToNetworkPrinter(
 }
 
 /** The address belongs to this device, the default printer to everybody in the workshop. */
-function otherPrinter(address: string, printer = USUAL_PRINTER): string | undefined {
+async function otherPrinter(address: string, printer = USUAL_PRINTER): Promise<string | undefined> {
   const before = printerAt(address);
-  // One with nothing but another name was renamed, or prints the same G-code.
-  if (!before || before.name === printer.name || makeOf(before) === makeOf(printer)) return undefined;
+  if (!before || before.name === printer.name) return undefined;
+  // One that was only renamed has left its name.
+  if (makeOf(before) === makeOf(printer) && !(await isInWorkshop(before.name))) return undefined;
   return `G-code je pro tiskárnu ${printer.name}, tahle adresa ale dosud patřila tiskárně ${before.name}. Když ho pošleš, dostane ho ta, která na ní je. Výchozí tiskárnu dílny změníš v Nastavení → Tiskárny.`;
 }
+
+const isInWorkshop = (printer: string): Promise<boolean> =>
+  withDatabase(openStock(), async (db) => (await db.getAll("printers")).some(({ name }) => name === printer));
 
 /** Finished orders go on changing its time factor. */
 const makeOf = ({ name, timeFactor, isTimedByNozzle, ...make }: ActivePrinter) => hashRecord(make);
