@@ -142,6 +142,7 @@ async function start() {
   if (isSecureContext) await recoverOwner();
   await Promise.all([store.migrate(readSetting("nubrix-v1")), recoverSettings()]);
   let sync: Sync | undefined;
+  const meetDevices = async () => sync?.meet();
   const pcBackup = isPcCompanion() ? createPcBackup(backupSender()) : undefined;
   /** Something was written that other devices and the backup should learn of. */
   function written() {
@@ -168,12 +169,14 @@ async function start() {
       setParams(document?.parameters);
       editor.load(document?.bodies ?? []);
       editor.setUnderlay(document?.underlay);
+      printing?.follow();
       return photo.load(document?.photoDraft);
     },
     followDocument(document, before) {
       setParams(document.parameters);
       editor.takeOver(document.bodies, followParameters(before.parameters, document.parameters));
       editor.setUnderlay(document.underlay);
+      printing?.follow();
       return document.photoDraft === before.photoDraft ? undefined : photo.load(document.photoDraft);
     },
     switched(screen, projectOpen) {
@@ -238,7 +241,7 @@ async function start() {
   setupComments({ editor, getProject: session.getProject, saveComments, getUser: syncUser, getAccount, toast });
   if (editor.available) setupAssembly({ editor, toast });
   const printing = editor.available
-    ? setupPrint({ ...session, editor, onQuote: (print) => priceOf(print) })
+    ? setupPrint({ ...session, editor, onQuote: (print) => priceOf(print), meetDevices })
     : undefined;
   setupUnderlay({
     getProject: session.getProject,
@@ -280,7 +283,7 @@ async function start() {
     readSlicerFile,
     slicedPrint,
     trackEvent,
-    meetDevices: async () => sync?.meet(),
+    meetDevices,
   });
   setupInbox({ session, stock, readSlicerFile, restoreRecords, priceOf });
   setupDesigners(session, {
@@ -344,6 +347,8 @@ async function start() {
       return session.show("projects");
     }),
   );
+  // Another device may have changed what is opened a moment ago. The start has a sync of its own.
+  session.onShow("editor", () => void meetDevices());
   requestAnimationFrame(session.rememberProject);
   offerTour();
   void restoreCameraPhoto(photo.open, session.visit);

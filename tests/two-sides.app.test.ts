@@ -69,6 +69,58 @@ test("bought and calibrated on one device, noted on the other: both have all of 
   }
 });
 
+const returnTo = (page: Page) => page.evaluate(() => document.dispatchEvent(new Event("visibilitychange")));
+
+test("whoever opens a project, comes back to it or prints it has the last state that another device has sent", async ({
+  openDevice,
+}) => {
+  const storageState = await linkedDevice(inject("app"));
+  const [pc, phone] = [await openDevice({ storageState }), await openDevice({ storageState })];
+  const send = async (part: string) => {
+    await add(pc, part);
+    await expect(pc.locator("[data-save-status]").first()).toHaveText("Uloženo v zařízení");
+    const sent = pc.waitForResponse((answer) => /records/.test(answer.url()) && answer.request().method() === "POST");
+    await returnTo(pc);
+    await sent;
+  };
+  await makeProject(pc, "Držák");
+  await send("Kvádr");
+  const card = phone.getByRole("button", { name: "Otevřít Držák" });
+  await syncUntil(phone, async () => {
+    await goTo(phone, "Projekty");
+    await expect(card).toBeVisible({ timeout: 2000 });
+  });
+  await send("Válec");
+  await card.click();
+  const parts = phone.locator("#pc-outliner");
+  await expect(parts).toContainText("Válec");
+
+  // It falls asleep with the server's answer on its way.
+  let wake = () => {};
+  const isAwake = new Promise<void>((go) => {
+    wake = go;
+  });
+  const hasLooked = new Promise<void>((look) => {
+    void phone.route(/records/, async (route) => {
+      const response = await route.fetch();
+      look();
+      await isAwake;
+      await route.fulfill({ response });
+    });
+  });
+  await returnTo(phone);
+  await hasLooked;
+  await send("Koule");
+  await returnTo(phone);
+  wake();
+  await expect(parts).toContainText("Koule");
+
+  await send("Kužel");
+  await phone.locator("#header-print").click();
+  await expect(phone.locator("#print-dialog")).toBeVisible();
+  await expect(parts).toContainText("Kužel");
+});
+
 test("two windows keep each other's rates, notes and parts, also those that come from a dialog", async ({ page }) => {
   const other = await page.context().newPage();
   await other.goto("/");

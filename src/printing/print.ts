@@ -37,10 +37,13 @@ declare module "../core/platform/page-events.ts" {
 const materialsOnOffer = () =>
   [...PRINTABLE_MATERIALS].sort(([, a], [, b]) => Number(a.isDelicate) - Number(b.isDelicate)).map(([code]) => code);
 
-interface PrintHost extends SendingHost, SlicerHost, Pick<Session, "loadWith"> {}
+interface PrintHost extends SendingHost, SlicerHost, Pick<Session, "loadWith"> {
+  /** Brings what the other devices have sent by now. */
+  meetDevices(): Promise<unknown>;
+}
 
-/** Returns what other rooms ask of it: its slicer, and whether a file prints without supports. */
-export function setupPrint(host: PrintHost): { openSlicer: OpenSlicer; checkSupports: CheckSupports } {
+/** Returns what other rooms ask of it: its slicer, whether a file prints without supports, and to follow the open project. */
+export function setupPrint(host: PrintHost): { openSlicer: OpenSlicer; checkSupports: CheckSupports; follow(): void } {
   const { editor, getProject, toast } = host;
   const openSlicer = slicerOpener(host, host);
   const box = dialog("print-dialog");
@@ -59,6 +62,13 @@ export function setupPrint(host: PrintHost): { openSlicer: OpenSlicer; checkSupp
     button("print-quote-btn").hidden = !isAnswered("trelmo:quote");
     openDialog(box);
     void check();
+    void host.meetDevices();
+  }
+
+  /** Another device may have changed it, or deleted it. */
+  function follow(): void {
+    if (!getProject()) close();
+    else if (box.open) void check();
   }
 
   const check = createModelReader(box, editor, {
@@ -132,5 +142,5 @@ export function setupPrint(host: PrintHost): { openSlicer: OpenSlicer; checkSupp
   };
   onPress("print-open", () => attempt((signal) => sendToSlicer(host, { signal, done: close }), "Připravuji 3MF…"));
   const network = setupNetworkPrinter(host, material, { done: close, changed: check });
-  return { openSlicer, checkSupports: (scope, ...how) => supportChecks(editor, scope, "of the scene", ...how) };
+  return { openSlicer, follow, checkSupports: (scope, ...how) => supportChecks(editor, scope, "of the scene", ...how) };
 }

@@ -35,6 +35,10 @@ export async function refreshLists(session: Session, keys: readonly string[]): P
   if (keys.some((key) => key.startsWith("l:"))) await session.refresh("library").catch(() => {});
 }
 
-/** A part that is being dragged, or worked on in a dialog such as sculpting, must not be exchanged meanwhile. */
+/**
+ * A part that is being dragged, or worked on in a dialog such as sculpting, must not be exchanged meanwhile. Whoever prints
+ * wants the newest one.
+ */
 export const isInHand = (session: Session): boolean =>
-  session.screen() === "editor" && document.querySelector("#viewport :active, dialog[open]") !== null;
+  session.screen() === "editor" &&
+  document.querySelector("#viewport :active, dialog[open]:not(#print-dialog)") !== null;
