@@ -105,16 +105,15 @@ export function schedulePasses(hooks: SyncHooks, ways: Ways) {
     void syncAll();
   }
 
+  /** A pass that began when the page was hidden, and slept with it, may have looked long ago. Once hidden, it may sleep at any moment. */
   const whenSeen = () => {
-    if (document.visibilityState === "visible") void syncNow();
-    // A phone may put the page to sleep at any moment now.
-    else if (atLatest !== undefined) sendWrites();
+    if (document.visibilityState === "visible" || atLatest !== undefined) sendWrites();
   };
   document.addEventListener("visibilitychange", whenSeen);
   window.addEventListener("online", () => {
     // One that began without a connection may wait for the worker's files for two minutes yet.
     if (running?.isOffline) endPass();
-    void syncNow();
+    void syncAll();
   });
   setInterval(whenSeen, REPEAT_MS);
   return { syncNow, meet, endPass, schedule };

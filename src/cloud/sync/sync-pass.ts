@@ -73,6 +73,8 @@ export async function syncOnce(work: SyncWork, hooks: SyncHooks, signal?: AbortS
   await hooks.beforeSync?.();
   for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
     mayGoOn();
+    // A phone may sleep between this look at the server and the end.
+    const lastSync = Date.now();
     const settings = readSettingTexts();
     const { untouched = new Map() } = hooks;
     const { isNew = false } = syncState();
@@ -109,7 +111,7 @@ export async function syncOnce(work: SyncWork, hooks: SyncHooks, signal?: AbortS
     if (merged.isPart) attempt = -1;
     if (!accepted) continue;
     const isOver = { lastError: null, reason: undefined, isTold: false, isNew: undefined, isAwaited: undefined };
-    changeState({ ...isOver, lastSync: Date.now(), rev });
+    changeState({ ...isOver, lastSync, rev });
     return { changed: changed.size, pushed: sent > 0, sent, rev, joined: joined.size };
   }
   throw new Refusal("Druhé zařízení právě zapisuje, zkus to za chvíli.");
