@@ -11,6 +11,7 @@ import { byId } from "../core/platform/elements.ts";
 import { readFields, writeSetting } from "../core/platform/key-value.ts";
 import { lasting } from "../core/store/local-db.ts";
 import { withOtherWindow } from "../core/store/other-window.ts";
+import { regaining } from "../core/store/projects-db.ts";
 import { changeStores, type StoreView } from "../core/store/workshop-changes.ts";
 import { openStock, type StockStore } from "../core/store/workshop-db.ts";
 import { activeCurrency, loadProfile, saveProfileStorage, withPatch } from "./profile.ts";
@@ -41,7 +42,7 @@ export function createWorkshop() {
   /** Reads what has changed, or everything, and shows it. One reading follows the other: the last one shows the latest state. */
   function refresh(changes = EVERYTHING): Promise<void> {
     const turn = reading.then(async () => {
-      lists = await readChanged(await database(), lists, isCurrent ? changes : EVERYTHING);
+      lists = await regaining(async () => readChanged(await database(), lists, isCurrent ? changes : EVERYTHING));
       isLoaded = isCurrent = true;
       saveActivePrinter(defaultPrinter(lists.printers));
       showFiltered(stillOffered(filters, lists.spools));
@@ -70,7 +71,7 @@ export function createWorkshop() {
     act: (stores: { [Each in Name]: StoreView<Each> }) => Promise<Result>,
   ): Promise<Result> {
     const written = new Set<RecordKey>();
-    const changing = changeStores(await database(), names, act, written);
+    const changing = regaining(async () => changeStores(await database(), names, act, written));
     const result = await changing.catch(async (error) => {
       // What is refused was often asked of an old picture of the stock.
       await refresh().catch(() => {});

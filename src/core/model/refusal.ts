@@ -47,9 +47,9 @@ export function sentenceOf(error: unknown, otherwise = "Operace se nezdařila.")
   return otherwise;
 }
 
-/** Whether a database failed and the browser couldn't say why: it may have lost them all. */
+/** Whether a database failed because the browser has taken it away, or couldn't say why: it may have lost them all. */
 export const isLost = (error: unknown): boolean =>
-  error instanceof Error && (error.name === "UnknownError" || isLost(error.cause));
+  error instanceof Error && (/^(Unknown|InvalidState)Error$/.test(error.name) || isLost(error.cause));
 
 /** An error on its way between a worker and the page, which would lose its class. */
 export interface SentError {

@@ -56,7 +56,10 @@ export async function changeStores<Name extends StockStore, Result>(
   );
   try {
     const result = await change(views as { [Each in Name]: StoreView<Each> });
-    await transaction.done;
+    // With its database lost only now, it may be written all the same: tried again, the same purchase would count twice.
+    await transaction.done.catch(() => {
+      throw new Refusal(NOT_SAVED);
+    });
     raise("trelmo-local-change", { keys: [...keys] });
     return result;
   } catch (error) {
