@@ -3,7 +3,7 @@
  * store the settings up to a minute later: from a base older than the rows a join would add the same purchase twice.
  */
 import { hashRecord } from "../../core/model/record-hash.ts";
-import { Refusal } from "../../core/model/refusal.ts";
+import { isLost, Refusal } from "../../core/model/refusal.ts";
 import type { RecordKey, Records, Stamps } from "../../core/model/shared-records.ts";
 import { readFields, readSetting, removeSetting } from "../../core/platform/key-value.ts";
 import { withDatabase } from "../../core/store/local-db.ts";
@@ -94,6 +94,8 @@ const PLACE = "nextSyncBase";
 const known = new WeakSet<SyncBase>();
 
 function refuse(cause: unknown): never {
+  // Whoever asked gets the databases back, and it has nothing to do with their room.
+  if (isLost(cause)) throw new Error("The browser has taken the database away.", { cause });
   throw new Refusal(
     "Prohlížeč nemá místo na údaje o synchronizaci, změny proto zůstávají jen tady. Uvolni místo v úložišti prohlížeče.",
     { reason: "stands-still", cause },
