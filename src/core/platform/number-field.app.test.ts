@@ -105,6 +105,49 @@ const PLACES: readonly {
   },
 ];
 
+usualTest(
+  "on an iPhone, too, the keys have a minus where a number may be negative, and letters for a formula",
+  async ({ page }) => {
+    await makeProject(page, "Trychtýř");
+    await add(page, "🔺 Přechod (loft)");
+    await page.locator("#loft-go").click();
+    await page.locator(".history-step").click();
+    const hasDigitsAlone = "[inputmode=decimal], [inputmode=numeric]";
+    const ranging = page.locator("#position [min^='-'], #rotation [min^='-']");
+    await expect(ranging).toHaveCount(6);
+    await expect(page.locator("[min^='-']").and(page.locator(hasDigitsAlone))).toHaveCount(0);
+    for (const field of ["#transform-value", "#mesh-edit-amount", ".history-field input"]) {
+      await expect(page.locator(field).first()).toBeAttached();
+      await expect(page.locator(field).and(page.locator(hasDigitsAlone)), field).toHaveCount(0);
+    }
+  },
+);
+
+usualTest(
+  "a price with its unit is taken in Safari, too, which asks about the app's own text once more",
+  async ({ page }) => {
+    await goTo(page, "designer");
+    await page.locator("#designer-qr-open").click();
+    await page.locator("#designer-qr-dialog [role=tab][value=payment]").click();
+    await page.evaluate(() => {
+      const insert = document.execCommand.bind(document);
+      document.execCommand = (command, withDialog, data = "") => {
+        const question = new InputEvent("beforeinput", { inputType: command, data, bubbles: true, cancelable: true });
+        return document.activeElement!.dispatchEvent(question) && insert(command, withDialog, data);
+      };
+    });
+    const field = page.locator("#qr-amount");
+    for (const [pasted, value] of Object.entries({ "499 Kč": "499", "1 250,50 Kč": "1250.50" })) {
+      await field.fill("");
+      await field.blur();
+      await field.click();
+      await page.keyboard.insertText(pasted);
+      await page.keyboard.press("Tab");
+      await expect(field, pasted).toHaveValue(value);
+    }
+  },
+);
+
 for (const [language, test] of [
   ["Czech", usualTest],
   ["English", testInEnglishBrowser],

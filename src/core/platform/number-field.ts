@@ -39,6 +39,8 @@ let isEnglish = false;
 let isStepping = false;
 /** The mouse is held down on a field of numbers. */
 let isPressed = false;
+/** What comes in is this module's own text, about which Safari asks as well. */
+let isInserting = false;
 
 const isTextField = (target: unknown): target is TextField =>
   target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
@@ -46,9 +48,12 @@ const isTextField = (target: unknown): target is TextField =>
 const isNumberField = (target: unknown): target is HTMLInputElement =>
   target instanceof HTMLInputElement && target.type === "number";
 
-/** Numbers with a unit or a formula stand in text fields. */
+/**
+ * Formulas stand in text fields. Like every number that may be negative they have no `inputmode`, for which an iPhone shows
+ * digits and the decimal sign alone.
+ */
 const isOfNumbers = (target: unknown): target is HTMLInputElement =>
-  target instanceof HTMLInputElement && target.matches("[type=number], [inputmode=decimal]");
+  target instanceof HTMLInputElement && target.matches("[type=number], [data-numbers]");
 
 /** Whether something stands in the field that nobody has taken over yet. */
 export function hasEntry(target: EventTarget | null): boolean {
@@ -128,7 +133,7 @@ export function setupNumberFields(): void {
   }
   early("beforeinput", (event, at) => {
     at.entry ??= { before: at.field.value };
-    if (isNumberField(at.field) && !isStep(event)) typeNumber(event, at, at.entry);
+    if (isNumberField(at.field) && !isStep(event) && !isInserting) typeNumber(event, at, at.entry);
   });
   early("input", (event, at) => {
     at.isFresh = false;
@@ -194,7 +199,7 @@ function typeNumber(event: InputEvent, at: Visit, entry: Entry): void {
     if (again) {
       event.preventDefault();
       at.field.select();
-      document.execCommand("insertText", false, again);
+      insert(again);
     }
     // Where thousands stand as digits alone, it is these that are taken back.
     entry.signed = again || !groupedNumber(signed, isEnglish) ? left : undefined;
@@ -207,11 +212,19 @@ function typeNumber(event: InputEvent, at: Visit, entry: Entry): void {
     if (grouped || text !== data) {
       event.preventDefault();
       if (grouped) at.field.select();
-      document.execCommand("insertText", false, grouped ? grouped.replace(".", ownSign) : text);
+      insert(grouped ? grouped.replace(".", ownSign) : text);
     }
-    // Safari has asked about the new text, too.
     entry.signed = signed;
     if (grouped) entry.typed = grouped;
+  }
+}
+
+function insert(text: string): void {
+  isInserting = true;
+  try {
+    document.execCommand("insertText", false, text);
+  } finally {
+    isInserting = false;
   }
 }
 
