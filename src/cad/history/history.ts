@@ -228,8 +228,11 @@ function numberIn(text: string): number {
 function input({ bindings, node, index, isThrough }: Entry, [path]: StepField): HTMLInputElement {
   const bound = readBindings(bindings).find((binding) => binding.step === index && binding.path === path);
   const field = make("input", bound ? "bound" : "");
-  field.inputMode = "decimal";
+  field.dataset.numbers = "";
   field.autocomplete = "off";
+  // A phone would write another name than the parameter's.
+  field.autocapitalize = "none";
+  field.autocorrect = false;
   field.title = "Číslo, nebo výraz s parametry projektu (např. tloustka*2)";
   const [value, isReversed] = [readNumber(node, path) ?? 0, isSeenReversed(node, path)];
   if (bound) field.value = isReversed ? negative(bound.expression) : bound.expression;

@@ -48,7 +48,8 @@ export function setupDimensions(desk: PhotoDesk) {
     const row = make("div", "photo-hole-row");
     const fields = Object.entries(HOLE_FIELDS).map(([key, label]) => {
       const holder = make("label", "field", label);
-      const field = Object.assign(make("input"), { type: "number", step: "any", inputMode: "decimal", name: key });
+      const field = Object.assign(make("input"), { type: "number", step: "any", name: key });
+      if (key === "diameter") field.inputMode = "decimal";
       field.setAttribute("aria-label", `Otvor ${index + 1} ${label}`);
       field.oninput = () =>
         setHoles(desk.draft.holes.map((hole, at) => (at === index ? { ...hole, [key]: numberIn(field) } : hole)));

@@ -71,6 +71,7 @@ test("a photographed part is traced, measured and made; the draft outlives a res
   await page.getByLabel("Otvor 1 X (mm)").fill("30");
   await expect(page.locator("#photo-status")).toHaveText("Otvor musí ležet uvnitř obrysu s okrajem nejméně 0,1 mm.");
   await page.getByLabel("Otvor 1 Z (mm)").fill("-15");
+  await expect(page.locator("#photo-holes [inputmode]"), "an iPhone has a minus for the others").toHaveCount(1);
   await next(page);
   await expect(page.locator("#photo-model-summary")).toContainText("80.00 × 5.00 × 60.00 mm");
   await next(page);
