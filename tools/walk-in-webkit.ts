@@ -61,6 +61,13 @@ const STEPS: Record<string, (page: WebKitPage) => Promise<unknown>> = {
       rmSync(folder, { recursive: true });
     }
   },
+  async "a price with its currency"(page) {
+    await page.run(() => location.assign("#settings"));
+    await page.press("[data-settings-tab=printers]");
+    await page.type("#profile-form [name=labor]", "Kč 499");
+    const price = await page.run(() => document.querySelector<HTMLInputElement>("#profile-form [name=labor]")?.value);
+    if (price !== "499") throw new Error(`"Kč 499" is taken for "${price}".`);
+  },
   async "an invoice on a phone"(page) {
     await page.resize(400, 800);
     await page.run(() => location.assign("#settings"));

@@ -238,7 +238,12 @@ function typedText(field: TextField, entry: Entry, text: string): string {
   // The browser would leave letters out, and take the marked digits along.
   if (marked && plainNumber(marked) !== field.value && !/[\d\s.,e+-]/i.test(text)) return "++";
   const refusal = refusalOf(field, entry.typed, true);
-  if (!refusal) return text.slice(0, text.length - Math.min(text.length, unitAfter(entry.typed).length));
+  if (!refusal) {
+    // Safari would keep the words before a number, and then read none.
+    const [words] = /^[^\d.,e+-]*/i.exec(entry.typed) ?? [""];
+    const from = Math.max(0, words.length - (entry.typed.length - text.length));
+    return text.slice(from, text.length - Math.min(text.length, unitAfter(entry.typed).length));
+  }
   toast(refusal);
   // Two of these signs never are a number, and the one that a correction may leave doesn't change it.
   return "++";
