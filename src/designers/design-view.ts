@@ -17,7 +17,7 @@ import { OrbitControls } from "three/addons/controls/OrbitControls.js";
 import { creasedNormals } from "../core/geometry/normals.ts";
 import type { Vec3 } from "../core/model/types.ts";
 import { on } from "../core/platform/page-events.ts";
-import { createRenderer, hasLostGraphics, setSharpness } from "../core/platform/renderer.ts";
+import { createRenderer, setSharpness } from "../core/platform/renderer.ts";
 import type { ShownPart } from "./shown-part.ts";
 
 /** How a stage shows what stands on it. */
@@ -43,8 +43,6 @@ export interface DesignView {
   side(): Vec3;
   /** Gives what is shown other colours, seen from where the hand has turned it. */
   paint(colors: readonly string[]): void;
-  /** Whether the browser has taken away what it is drawn with. */
-  isLost(): boolean;
 }
 
 export function lightFrom(side: Vec3, color: string, intensity: number): Light {
@@ -109,7 +107,6 @@ export function createDesignView(canvas: HTMLCanvasElement, stage = DESIGN_STAGE
       });
       draw();
     },
-    isLost: () => hasLostGraphics(renderer),
   };
 }
 

@@ -69,8 +69,6 @@ function warningOf({ finest }: QrModelResult, caption: string): string {
   return "";
 }
 
-const NO_VIEW = "3D zobrazení není dostupné.";
-
 const FROM_ABOVE: Vec3 = [0.55, 1.25, 1.35];
 /** The code of a standing plate looks forward. */
 const FROM_FRONT: Vec3 = [0.45, 0.45, 1.45];
@@ -130,10 +128,10 @@ export function createModelPanel({ state, say, export3MF, trackEvent }: ModelPan
       if (shown === result) view.paint(parts.map(({ color }) => color));
       else view.show(parts, now.style === "stand-one" ? FROM_FRONT : FROM_ABOVE);
       shown = result;
-      say(view.isLost() ? NO_VIEW : "✓ 3D model připraven (otáčej tažením).");
+      say("✓ 3D model připraven (otáčej tažením).");
     } catch {
       // It can still be measured and saved.
-      say(NO_VIEW);
+      say("3D zobrazení není dostupné.");
     }
   }
 
