@@ -51,7 +51,7 @@ test("G-code goes to the printer in the network, whose key no script can read fr
 
   // A ball of 40 mm has no corners that could reach beyond this round bed.
   await page.evaluate(() => {
-    const printer = { name: "Kulatá", bedX: 50, bedY: 50, bedZ: 120, isDelta: true };
+    const printer = { id: 1, name: "Kulatá", bedX: 50, bedY: 50, bedZ: 120, isDelta: true };
     localStorage.setItem("trelmo-active-printer", JSON.stringify(printer));
   });
   await makeProject(page, "Míč");
@@ -67,28 +67,20 @@ test("G-code goes to the printer in the network, whose key no script can read fr
   // Somebody has chosen another default printer on their own device: the address is still that of the first one.
   await opener.click();
   const other = "G-code je pro tiskárnu Velká, tahle adresa ale dosud patřila tiskárně Kulatá.";
-  for (const [name, bed, url, question] of [
-    ["Velká", 360, "http://printer.test", other],
-    ["Velká, after a no", 360, "HTTP://Printer.test/", "patřila tiskárně Kulatá."],
-    ["Renamed", 50, "http://printer.test", "skoro nemá na čem stát"],
-    ["Twin", 50, "http://printer.test", "patřila tiskárně Kulatá."],
+  for (const [id, name, url, question] of [
+    [2, "Velká", "http://printer.test", other],
+    [2, "Velká", "HTTP://Printer.test/", "patřila tiskárně Kulatá."],
+    [3, "Kulatá", "http://printer.test", "patřila tiskárně Kulatá."],
+    [1, "Renamed", "http://printer.test", "skoro nemá na čem stát"],
   ] as const) {
-    await page.evaluate(
-      ([name, bed]) => {
-        const printer = { name, bedX: bed, bedY: bed, bedZ: 120, isDelta: true };
-        localStorage.setItem("trelmo-active-printer", JSON.stringify(printer));
-        if (name !== "Twin") return;
-        const opening = indexedDB.open("trelmo-filament");
-        return new Promise((done) => {
-          opening.onsuccess = () => {
-            const tx = opening.result.transaction("printers", "readwrite");
-            tx.objectStore("printers").put({ ...printer, id: 1, name: "Kulatá" });
-            tx.oncomplete = done;
-          };
-        }).then(() => opening.result.close());
-      },
-      [name, bed] as const,
-    );
+    await page.evaluate((printer) => localStorage.setItem("trelmo-active-printer", JSON.stringify(printer)), {
+      id,
+      name,
+      bedX: 50,
+      bedY: 50,
+      bedZ: 120,
+      isDelta: true,
+    });
     await page.locator("#print-link-url").fill(url);
     await send.click();
     await expect(doubt).toContainText(question);

@@ -3,14 +3,7 @@ import { Refusal, sentenceOf } from "../core/model/refusal.ts";
 import { loadActivePrinter } from "../core/platform/active-printer.ts";
 import { attempt } from "../core/platform/attempt.ts";
 import { byId, input, onPress, select } from "../core/platform/elements.ts";
-import {
-  notePrinterAt,
-  printerAt,
-  readPrinterKey,
-  readPrinterLink,
-  savePrinterKey,
-  savePrinterLink,
-} from "./printer-link.ts";
+import { notePrinterBefore, readPrinterKey, readPrinterLink, savePrinterKey, savePrinterLink } from "./printer-link.ts";
 import { isPrinterKind, type NetworkPrinter, printerAddress } from "./printer-request.ts";
 import { type SendingHost, sendToNetworkPrinter } from "./sending.ts";
 
@@ -35,9 +28,7 @@ export function setupNetworkPrinter(
   url.value = stored.url;
   start.checked = stored.start;
   box.open = stored.kind !== "";
-  // Earlier versions noted nothing: until somebody chooses another one, it is the default printer.
-  const address = printerAddress(stored.url);
-  if (address && !printerAt(address)) notePrinterAt(address, loadActivePrinter());
+  notePrinterBefore(printerAddress(stored.url) ?? "", loadActivePrinter());
   /** Without a store for secrets the key is typed anew each time. */
   const keyShown = readPrinterKey().then(
     (secret) => {

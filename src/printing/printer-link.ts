@@ -1,6 +1,6 @@
 /** The printer in the local network that this device sends to. */
 import type { ActivePrinter } from "../core/model/bed-fit.ts";
-import { readFields, writeSetting } from "../core/platform/key-value.ts";
+import { readFields, readSetting, writeSetting } from "../core/platform/key-value.ts";
 import { readSecret, writeSecret } from "../core/store/secrets.ts";
 import { isPrinterKind, type PrinterKind } from "./printer-request.ts";
 
@@ -39,9 +39,14 @@ export function savePrinterLink(link: PrinterLink): void {
 
 const storedLink = () => readFields(LINK);
 
-/** The printer that an address last got G-code for; undefined when nobody knows. */
+/** The printer for which an address was last sent G-code; undefined when nobody knows. */
 export const printerAt = (address: string) => readFields(PRINTERS)[address] as ActivePrinter | undefined;
 
 export function notePrinterAt(address: string, printer: ActivePrinter | undefined): void {
-  writeSetting(PRINTERS, JSON.stringify({ ...readFields(PRINTERS), [address]: printer }));
+  if (printer) writeSetting(PRINTERS, JSON.stringify({ ...readFields(PRINTERS), [address]: printer }));
+}
+
+/** Earlier versions noted nothing: what they have sent is taken to be for the printer that is the default one at the first start. */
+export function notePrinterBefore(address: string, printer: ActivePrinter | undefined): void {
+  if (readSetting(PRINTERS) === null) notePrinterAt(address, printer);
 }

@@ -1,6 +1,5 @@
 /** The two ways from the open model to a printer: through a slicer or a printer's app, or as G-code over the network. */
 import { type ActivePrinter, checkBedFit, USUAL_PRINTER } from "../core/model/bed-fit.ts";
-import { hashRecord } from "../core/model/record-hash.ts";
 import { Refusal } from "../core/model/refusal.ts";
 import { loadActivePrinter } from "../core/platform/active-printer.ts";
 import { trelmoAsk } from "../core/platform/dialogs.ts";
@@ -8,8 +7,6 @@ import { filename, share } from "../core/platform/files.ts";
 import { isPcCompanion, nativeHost } from "../core/platform/native-host.ts";
 import { timeLimit, unlessAborted } from "../core/platform/waiting.ts";
 import type { Session } from "../core/session/session.ts";
-import { withDatabase } from "../core/store/local-db.ts";
-import { openStock } from "../core/store/workshop-db.ts";
 import type { FullEditor } from "../editor/editor-interface.ts";
 import { sendDirectly } from "./direct-printer.ts";
 import { makeGcode } from "./made-gcode.ts";
@@ -92,9 +89,11 @@ export async function sendToNetworkPrinter(
   signal.throwIfAborted();
   const roundBed = fits && level === "warn" && reachesBeyondCircle(sliced) && text;
   const needed = supports.find(({ level }) => level !== "ok")?.text;
-  for (const doubt of [await otherPrinter(target.url, printer), roundBed, missingWalls(sliced), needed]) {
+  for (const doubt of [otherPrinter(target.url, printer), roundBed, missingWalls(sliced), needed]) {
     if (doubt && !(await trelmoAsk("Tisk se nemusí povést", doubt, "Poslat přesto"))) return;
   }
+  // The browser may keep it to itself that the file has arrived.
+  notePrinterAt(target.url, printer);
   const name = `${filename(project.name)}.gcode`;
   let isWaiting: boolean;
   if (isPcCompanion()) {
@@ -108,26 +107,19 @@ export async function sendToNetworkPrinter(
   } else {
     isWaiting = await sendDirectly(target, sliced.gcode, name, signal);
   }
-  notePrinterAt(target.url, printer);
   done();
   if (!target.start) toast("G-code nahrán do tiskárny.");
   else toast(isWaiting ? "G-code je v tiskárně, ale tisk nezačal. Spusť ho na ní." : "Odesláno – tisk se spouští.");
 }
 
 /** The address belongs to this device, the default printer to everybody in the workshop. */
-async function otherPrinter(address: string, printer = USUAL_PRINTER): Promise<string | undefined> {
+function otherPrinter(address: string, printer: ActivePrinter | undefined): string | undefined {
   const before = printerAt(address);
-  if (!before || before.name === printer.name) return undefined;
-  // One that was only renamed has left its name.
-  if (makeOf(before) === makeOf(printer) && !(await isInWorkshop(before.name))) return undefined;
+  if (!before || !printer) return undefined;
+  // Earlier versions kept no id.
+  if (before.id && printer.id ? before.id === printer.id : before.name === printer.name) return undefined;
   return `G-code je pro tiskárnu ${printer.name}, tahle adresa ale dosud patřila tiskárně ${before.name}. Když ho pošleš, dostane ho ta, která na ní je. Výchozí tiskárnu dílny změníš v Nastavení → Tiskárny.`;
 }
-
-const isInWorkshop = (printer: string): Promise<boolean> =>
-  withDatabase(openStock(), async (db) => (await db.getAll("printers")).some(({ name }) => name === printer));
-
-/** Finished orders go on changing its time factor. */
-const makeOf = ({ name, timeFactor, isTimedByNozzle, ...make }: ActivePrinter) => hashRecord(make);
 
 /** Whether a corner lies outside of a round bed; a round part has none where its sizes alone would let it. */
 const reachesBeyondCircle = ({ layers, bed }: SliceResult): boolean =>

@@ -5,7 +5,10 @@ import type { NewRecord, PrinterRecord } from "./workshop-records.ts";
 export type ActivePrinter = Omit<
   NewRecord<PrinterRecord>,
   "serviceIntervalHours" | "lastServiceHours" | "lastServiceAt" | "note" | "isDefault"
->;
+> & {
+  /** Of its record, by which a printer is told from one of the same name. */
+  readonly id?: number;
+};
 
 /** For whoever has told of none. A printer's form starts with it, too. */
 export const USUAL_PRINTER: ActivePrinter = {

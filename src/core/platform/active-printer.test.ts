@@ -17,7 +17,7 @@ test("the active printer is kept with what its record leaves open, and goes with
   saveActivePrinter(record);
   const sizes = { bedX: 256, bedY: 256, bedZ: 256 };
   const rest = { speed: 150, timeFactor: 1, accel: 0, watts: 120, wearPerHour: 0, nozzle: 0.4 };
-  expect(loadActivePrinter()).toEqual({ name: "Dílna", ...sizes, ...rest });
+  expect(loadActivePrinter()).toEqual({ id: 7, name: "Dílna", ...sizes, ...rest });
   saveActivePrinter(undefined);
   expect(stored.size).toBe(0);
   expect(loadActivePrinter()).toBeUndefined();

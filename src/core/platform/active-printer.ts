@@ -10,9 +10,12 @@ export function saveActivePrinter(printer: (Partial<ActivePrinter> & { readonly 
     removeSetting(ACTIVE_PRINTER_KEY);
     return;
   }
-  const number = (field: Exclude<keyof ActivePrinter, "name" | "isDelta" | "isTimedByNozzle">, otherwise: number) =>
-    Number(printer[field]) || otherwise;
+  const number = (
+    field: Exclude<keyof ActivePrinter, "id" | "name" | "isDelta" | "isTimedByNozzle">,
+    otherwise: number,
+  ) => Number(printer[field]) || otherwise;
   const active: Partial<ActivePrinter> = {
+    ...(printer.id === undefined ? {} : { id: printer.id }),
     ...(printer.name === undefined ? {} : { name: printer.name }),
     bedX: number("bedX", UNKNOWN_BED),
     bedY: number("bedY", UNKNOWN_BED),
