@@ -1,12 +1,11 @@
 /** Puts the open project into the public gallery. */
 import { publicModel } from "../../core/model/for-others.ts";
-import { Refusal } from "../../core/model/refusal.ts";
+import { sentenceOf } from "../../core/model/refusal.ts";
 import type { Bodies, ProjectDocument } from "../../core/model/types.ts";
 import { attempt } from "../../core/platform/attempt.ts";
 import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input, onSubmit, select } from "../../core/platform/elements.ts";
 import { on, raise } from "../../core/platform/page-events.ts";
-import { NO_PICTURE } from "../../core/platform/renderer.ts";
 import type { Session } from "../../core/session/session.ts";
 import { typingIsDone } from "../../core/session/typed-work.ts";
 import { isLoggedIn, syncUser } from "../account/account-store.ts";
@@ -33,7 +32,7 @@ export function setupPublishing({ getProject, thumbnail, toast }: PublishHost): 
   const author = input("gallery-public-name");
   /** What is published, and of which the picture is, or will be. */
   let model: ProjectDocument | undefined;
-  let thumb: string | undefined;
+  let thumb = "";
 
   async function openPublish(): Promise<void> {
     const project = getProject();
@@ -45,28 +44,22 @@ export function setupPublishing({ getProject, thumbnail, toast }: PublishHost): 
     byId("gallery-publish-form", HTMLFormElement).reset();
     input("gallery-name").value = project.name;
     author.value = publicName(syncUser());
+    showPicture("");
     box.dataset.for = project.id;
     byId("gallery-moderated").hidden = true;
     openDialog(box);
 
     model = shown;
-    await drawPicture(shown);
+    const picture = await Promise.resolve(thumbnail(shown.bodies)).catch((error) => {
+      toast(sentenceOf(error));
+      return null;
+    });
+    if (picture && model === shown) showPicture(picture);
     const { isModerated } = await askGallery("/mine", { signed: true }).catch(() => ({ isModerated: false }));
     byId("gallery-moderated").hidden = !isModerated;
   }
 
-  async function drawPicture(shown: ProjectDocument): Promise<void> {
-    showPicture("");
-    const picture = await attempt(async () => {
-      const drawn = await thumbnail(shown.bodies);
-      if (!drawn) throw new Refusal(NO_PICTURE);
-      return drawn;
-    });
-    if (model === shown) showPicture(picture);
-  }
-
-  /** An empty one is being drawn; without any, drawing it has failed. */
-  function showPicture(picture: string | undefined) {
+  function showPicture(picture: string) {
     thumb = picture;
     if (picture) preview.src = picture;
     else preview.removeAttribute("src");
@@ -78,9 +71,7 @@ export function setupPublishing({ getProject, thumbnail, toast }: PublishHost): 
     const title = input("gallery-name").value.trim();
     if (title.length < SHORTEST_TITLE) return toast("Název musí mít aspoň 3 znaky.");
     if (!input("gallery-owned").checked) return toast("Potvrď, že model smíš sdílet.");
-    const picture = thumb;
-    if (picture === undefined) void drawPicture(own);
-    if (!picture) return toast("Náhled modelu se ještě připravuje, zkus to za chvilku.");
+    if (!thumb) return toast("Náhled modelu se ještě připravuje, zkus to za chvilku.");
     button("gallery-publish-go").disabled = true;
     await attempt(async (signal) => {
       const json: GalleryPublication = {
@@ -90,7 +81,7 @@ export function setupPublishing({ getProject, thumbnail, toast }: PublishHost): 
         license: select("gallery-terms").value,
         author: author.value.trim() || "Anonym",
         project: galleryPayload(title, own),
-        thumb: picture,
+        thumb,
       };
       const sending = { method: "POST", json, signed: true, timeout: TRANSFER_MS, signal } as const;
       const { status } = await askGallery("", { ...sending, expects: "status" });

@@ -126,12 +126,13 @@ export function setupOrderCard({
     void show(pictured);
   }
 
-  /** The stored picture is for the workshop: it shows what is hidden, too. */
+  /** The stored picture is for the workshop: it shows what is hidden, too. One of an earlier state has no version. */
   async function withPicture(stored: ProjectRecord | undefined) {
     if (!stored) return undefined;
     const { bodies } = stored.document;
     const drawn = await Promise.resolve(pictures?.render(bodies.filter(isPrinted))).catch(() => null);
-    return { ...stored, thumbnail: drawn || (bodies.every(isPrinted) ? stored.thumbnail : null) };
+    const isShown = stored.thumbnailVersion > 0 && bodies.every(isPrinted);
+    return { ...stored, thumbnail: drawn || (isShown ? stored.thumbnail : null) };
   }
 
   /** Shows what would be packed now. */
