@@ -159,9 +159,9 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
   button("slicer-download").onclick = () => {
     if (!last) return;
     // On a phone the checks may lie out of sight.
-    const doubt = checks.find(({ level }) => level !== "ok")?.text;
-    if (!download(last.result.gcode, `${filename(last.name)}.gcode`, "text/plain", () => doubt)) return;
-    toast(doubt ? `G-code uložen. ${doubt}` : "G-code uložen");
+    const doubt = () => checks.find(({ level }) => level !== "ok")?.text;
+    if (!download(last.result.gcode, `${filename(last.name)}.gcode`, "text/plain", doubt)) return;
+    toast(doubt() ? `G-code uložen. ${doubt()}` : "G-code uložen");
   };
   button("slicer-quote").onclick = () => {
     if (!last) return;
