@@ -52,7 +52,7 @@ import { canEndQuietly } from "./core/platform/load-anew.ts";
 import { followNativeTransfers } from "./core/platform/native-files.ts";
 import { isPcCompanion } from "./core/platform/native-host.ts";
 import { setupNumberFields } from "./core/platform/number-field.ts";
-import { on } from "./core/platform/page-events.ts";
+import { on, raise } from "./core/platform/page-events.ts";
 import { followPcLayout } from "./core/platform/pc-layout.ts";
 import { rememberCameraField, restoreCameraPhoto } from "./core/platform/recovered-photo.ts";
 import { followSharpness } from "./core/platform/sharpness.ts";
@@ -169,14 +169,14 @@ async function start() {
       setParams(document?.parameters);
       editor.load(document?.bodies ?? []);
       editor.setUnderlay(document?.underlay);
-      printing?.follow();
+      raise("zelvorn:document-came");
       return photo.load(document?.photoDraft);
     },
     followDocument(document, before) {
       setParams(document.parameters);
       editor.takeOver(document.bodies, followParameters(before.parameters, document.parameters));
       editor.setUnderlay(document.underlay);
-      printing?.follow();
+      raise("zelvorn:document-came");
       return document.photoDraft === before.photoDraft ? undefined : photo.load(document.photoDraft);
     },
     switched(screen, projectOpen) {
@@ -326,7 +326,7 @@ async function start() {
   if (!isLeft) await session.reopenProject();
   setupNavigation(session, names);
   setupSavingButtons(session);
-  setupProjectFiles({ ...session, editor, ...printing, listProjects });
+  setupProjectFiles({ ...session, editor, ...printing, listProjects, meetDevices });
   setupGallery({ ...session, thumbnail: editor.thumbnail });
   setupSTLImport({ ...session, insert, importStep });
   setupEditorKeys();

@@ -14,6 +14,7 @@ import { openDialog } from "../core/platform/dialogs.ts";
 import { button, byId, dialog, input, select } from "../core/platform/elements.ts";
 import { download, type FileContent, filename, share } from "../core/platform/files.ts";
 import { createModelReader } from "../core/platform/model-reader.ts";
+import { on } from "../core/platform/page-events.ts";
 import { unlessAborted } from "../core/platform/waiting.ts";
 import type { Session } from "../core/session/session.ts";
 import type { FullEditor, Scope } from "../editor/editor-interface.ts";
@@ -24,6 +25,8 @@ export interface ExportHost extends Pick<Session, "getProject" | "toast"> {
   /** Opens the offline slicer for a part, or for everything. */
   readonly openSlicer?: ((scope: Scope, name: string) => void) | undefined;
   readonly checkSupports?: CheckSupports | undefined;
+  /** Brings what the other devices have sent by now. */
+  meetDevices(): Promise<unknown>;
 }
 
 interface ExportKind {
@@ -93,7 +96,8 @@ const KINDS: Readonly<Record<string, ExportKind>> = {
   },
 };
 
-export function setupExportDialog({ editor, getProject, openSlicer, checkSupports, toast }: ExportHost): void {
+export function setupExportDialog(host: ExportHost): void {
+  const { editor, getProject, openSlicer, checkSupports, toast } = host;
   const box = dialog("export-dialog");
   const scope = select("export-scope");
   const buttons = ["export-slice", ...Object.keys(KINDS)].map(button);
@@ -101,13 +105,24 @@ export function setupExportDialog({ editor, getProject, openSlicer, checkSupport
   /** Whether the file prints without supports. */
   let supports: readonly CheckRow[] = [];
 
-  function open(): void {
+  function showModel(): void {
     const project = getProject();
-    if (!project) return;
+    if (!project) {
+      box.close();
+      return;
+    }
+    const { value } = scope;
     const parts = project.document.bodies.filter(({ reference }) => !reference);
     scope.replaceChildren(new Option("Celá sestava", ""), ...parts.map(({ name, id }) => option(name, id)));
-    openDialog(box);
+    if (box.open && parts.some(({ id }) => id === value)) scope.value = value;
     void readModel();
+  }
+
+  function open(): void {
+    if (!getProject()) return;
+    showModel();
+    openDialog(box);
+    void host.meetDevices();
   }
 
   function check(): void {
@@ -162,6 +177,9 @@ export function setupExportDialog({ editor, getProject, openSlicer, checkSupport
     },
   });
   define("exportModel", { run: open });
+  on("zelvorn:document-came", () => {
+    if (box.open) showModel();
+  });
   // What leads elsewhere from here takes the place of this dialog.
   box.addEventListener("click", ({ target }) => {
     if ((target as Element).closest("[data-command]")) box.close();

@@ -42,8 +42,8 @@ interface PrintHost extends SendingHost, SlicerHost, Pick<Session, "loadWith"> {
   meetDevices(): Promise<unknown>;
 }
 
-/** Returns what other rooms ask of it: its slicer, whether a file prints without supports, and to follow the open project. */
-export function setupPrint(host: PrintHost): { openSlicer: OpenSlicer; checkSupports: CheckSupports; follow(): void } {
+/** Returns what other rooms ask of it: its slicer, and whether a file prints without supports. */
+export function setupPrint(host: PrintHost): { openSlicer: OpenSlicer; checkSupports: CheckSupports } {
   const { editor, getProject, toast } = host;
   const openSlicer = slicerOpener(host, host);
   const box = dialog("print-dialog");
@@ -65,18 +65,16 @@ export function setupPrint(host: PrintHost): { openSlicer: OpenSlicer; checkSupp
     void host.meetDevices();
   }
 
-  /** Another device may have changed it, or deleted it. */
-  function follow(): void {
-    if (!getProject()) close();
-    else if (box.open) void check();
-  }
-
   const check = createModelReader(box, editor, {
     meanwhile() {
       showChecks([CHECKING]);
       line.textContent = "Počítám čas a spotřebu…";
     },
     read: estimate,
+  });
+  on("zelvorn:document-came", () => {
+    if (!getProject()) close();
+    else if (box.open) void check();
   });
 
   function showChecks(supports: readonly CheckRow[]): void {
@@ -142,5 +140,5 @@ export function setupPrint(host: PrintHost): { openSlicer: OpenSlicer; checkSupp
   };
   onPress("print-open", () => attempt((signal) => sendToSlicer(host, { signal, done: close }), "Připravuji 3MF…"));
   const network = setupNetworkPrinter(host, material, { done: close, changed: check });
-  return { openSlicer, follow, checkSupports: (scope, ...how) => supportChecks(editor, scope, "of the scene", ...how) };
+  return { openSlicer, checkSupports: (scope, ...how) => supportChecks(editor, scope, "of the scene", ...how) };
 }

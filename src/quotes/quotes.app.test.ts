@@ -28,15 +28,19 @@ test("a print is priced and saved, and its order takes the filament off the spoo
   const quote = page.locator("#quotes-list .quote-card");
   await expect(quote).toContainText("90,97 Kč");
   const status = quote.getByLabel("Stav nabídky Držák");
-  // Any key only leads through the list, until Enter takes an entry.
-  for (const [first, next, state] of [
-    ["End", "ArrowDown", "sent"],
-    ["z", "ArrowUp", "draft"],
+  // Keys only lead through the list, until Enter takes an entry.
+  const papers = quote.getByLabel("Vytvořit doklad k zakázce Držák");
+  for (const [keys, state] of [
+    ["ArrowDown ArrowDown Escape", "draft"],
+    ["Space End Tab", "draft"],
+    ["End Home ArrowDown Enter", "sent"],
+    ["n Enter", "draft"],
   ] as const) {
-    await status.press(first);
-    await page.keyboard.press(next);
-    await page.keyboard.press("Enter");
+    for (const key of keys.split(" ")) await status.press(key);
     await expect(status).toHaveValue(state);
+    await papers.press("ArrowDown");
+    await papers.press("Escape");
+    await expect(quote, "no document is made").toBeVisible();
   }
   await status.selectOption("Hotovo");
   await page.keyboard.press("Escape");

@@ -1,7 +1,7 @@
 /** Holes for metric screws, picked by what the hole is for. */
 import { czechNumber } from "../../core/model/numbers.ts";
 import { HOLE_SIZES } from "../../core/model/screw-holes.ts";
-import { openByKeys } from "../../core/platform/controls.ts";
+import { takeByEnter } from "../../core/platform/controls.ts";
 import { make } from "../../core/platform/elements.ts";
 
 type Diameters = (typeof HOLE_SIZES)[keyof typeof HOLE_SIZES];
@@ -22,7 +22,7 @@ export function attachHolePresets(width: HTMLInputElement, profile?: HTMLSelectE
   const presets = make("select", "hole-preset");
   presets.ariaLabel = "Díra pro šroub";
   presets.append(new Option("Díra pro šroub…", ""), ...Object.entries(HOLE_SIZES).map(sizeGroup));
-  openByKeys(presets);
+  takeByEnter(presets);
   presets.onchange = () => {
     const diameter = presets.value;
     if (!diameter) return;

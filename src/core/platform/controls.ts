@@ -1,5 +1,6 @@
 /** Controls that forms and lists share. */
 import { layerHeights } from "../model/nozzle.ts";
+import { fold } from "../model/text-search.ts";
 import { button, byId, input, make, onSubmit } from "./elements.ts";
 import { markTabs } from "./tabs.ts";
 
@@ -152,23 +153,62 @@ export function pctSlider(id: string, changed?: (pct: number) => void): Control<
   };
 }
 
-const LEADS = /^(Arrow|Home|End|Page)/;
+/** How far the keys lead through a list. Those that would open it lead to the next entry. */
+const LEADS = new Map([
+  ["ArrowDown", 1],
+  ["ArrowRight", 1],
+  [" ", 1],
+  ["F4", 1],
+  ["ArrowUp", -1],
+  ["ArrowLeft", -1],
+  ["PageDown", 5],
+  ["PageUp", -5],
+  ["End", Infinity],
+  ["Home", -Infinity],
+]);
 
 /**
- * For a list that acts on what is chosen: the keys that would choose another entry of the closed list at once, and so act,
- * open it instead. A letter that takes two keys is known by its `keypress` only.
+ * For a list that acts on what is chosen: keys lead through it, and Enter takes an entry. They don't open it, because some browsers
+ * take the marked entry of an open list also when it is left by Escape. Where the list `isValue` of a form, Tab takes it, too.
  */
-export function openByKeys(list: HTMLSelectElement): void {
-  const open = (event: KeyboardEvent) => {
-    const isLetter = event.type === "keypress" && event.key.length === 1;
-    if (event.altKey || event.ctrlKey || event.metaKey || !(isLetter || LEADS.test(event.key))) return;
-    // Safari can't be asked to open it, and does so by itself for these two.
-    if (!("showPicker" in list) && /^Arrow(Up|Down)$/.test(event.key)) return;
+export function takeByEnter(list: HTMLSelectElement, { isValue = false } = {}): void {
+  /** What was chosen when the keys began to lead. */
+  let before: string | undefined;
+
+  function lead(event: KeyboardEvent, to: number): void {
     event.preventDefault();
-    list.showPicker?.();
-  };
-  list.addEventListener("keydown", open);
-  list.addEventListener("keypress", open);
+    before ??= list.value;
+    list.selectedIndex = Math.min(Math.max(to, 0), list.length - 1);
+  }
+
+  function end(isTaken: boolean): void {
+    const [value, start] = [list.value, before];
+    before = undefined;
+    if (start === undefined || start === value) return;
+    if (!isTaken) list.value = start;
+    else for (const name of ["input", "change"]) list.dispatchEvent(new Event(name, { bubbles: true }));
+  }
+
+  list.addEventListener("keydown", (event) => {
+    const by = LEADS.get(event.key);
+    if (event.ctrlKey || event.metaKey) return;
+    if (by) lead(event, list.selectedIndex + by);
+    else if (before !== undefined && (event.key === "Enter" || event.key === "Escape")) {
+      event.preventDefault();
+      end(event.key === "Enter");
+    }
+  });
+  // A letter may take two keys.
+  list.addEventListener("keypress", (event) => {
+    if (event.key.length > 1) return;
+    const entries = [...list.options].map(({ text }) => fold(text));
+    const isNamed = (text: string) => text.startsWith(fold(event.key));
+    const next = entries.findIndex((text, at) => at > list.selectedIndex && isNamed(text));
+    const first = entries.findIndex(isNamed);
+    lead(event, next >= 0 ? next : first >= 0 ? first : list.selectedIndex);
+  });
+  list.addEventListener("mousedown", () => end(false));
+  list.addEventListener("blur", () => end(isValue));
 }
 
 /** Returns what asks for a file. The same file can be chosen again. */

@@ -5,6 +5,8 @@ declare module "../platform/page-events.ts" {
   interface PageEvents {
     /** Records were replaced by another device's, or by those of a backup; `keys` names them. */
     "trelmo-sync-applied": { keys: readonly string[] };
+    /** Another document is open, none, or what another device has made of this one. */
+    "zelvorn:document-came": undefined;
   }
 }
 
@@ -37,8 +39,8 @@ export async function refreshLists(session: Session, keys: readonly string[]): P
 
 /**
  * A part that is being dragged, or worked on in a dialog such as sculpting, must not be exchanged meanwhile. Whoever prints
- * wants the newest one.
+ * or exports it wants the newest one.
  */
 export const isInHand = (session: Session): boolean =>
   session.screen() === "editor" &&
-  document.querySelector("#viewport :active, dialog[open]:not(#print-dialog)") !== null;
+  document.querySelector("#viewport :active, dialog[open]:not(#print-dialog, #export-dialog, #slicer-dialog)") !== null;

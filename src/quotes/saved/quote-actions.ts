@@ -2,7 +2,7 @@
 import { shownStatus, withStatus } from "../../core/model/orders.ts";
 import { labelOf, quoteStatusLabels } from "../../core/model/workshop-labels.ts";
 import type { QuoteRecord, QuoteStatus } from "../../core/model/workshop-records.ts";
-import { openByKeys } from "../../core/platform/controls.ts";
+import { takeByEnter } from "../../core/platform/controls.ts";
 import { confirmDialog } from "../../core/platform/dialogs.ts";
 import { make } from "../../core/platform/elements.ts";
 import { run } from "../../core/platform/work-queue.ts";
@@ -90,7 +90,7 @@ function picking(label: string, choices: Readonly<Record<string, string>>): HTML
   const picker = make("select");
   picker.ariaLabel = label;
   picker.append(...Object.entries(choices).map(([value, text]) => new Option(text, value)));
-  openByKeys(picker);
+  takeByEnter(picker);
   return picker;
 }
 

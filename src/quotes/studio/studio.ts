@@ -2,7 +2,7 @@
 import "./studio.css";
 import { PAPERS } from "../../core/model/papers.ts";
 import type { QuoteRecord } from "../../core/model/workshop-records.ts";
-import { choice, openByKeys, option } from "../../core/platform/controls.ts";
+import { choice, option, takeByEnter } from "../../core/platform/controls.ts";
 import { button, byId, input, make, select } from "../../core/platform/elements.ts";
 import { download, filename } from "../../core/platform/files.ts";
 import { onSettingElsewhere } from "../../core/platform/key-value.ts";
@@ -279,7 +279,7 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
     drafts.edit({ showQr: !drafts.document.showQr });
     show();
   };
-  openByKeys(quotes);
+  takeByEnter(quotes);
   quotes.addEventListener("change", () => {
     const quote = workshop.quotes.find(({ id }) => String(id) === quotes.value);
     quotes.value = "";

@@ -3,7 +3,7 @@ import { spoolSwatch } from "../../core/model/filament-catalog.ts";
 import { PRINTABLE_MATERIALS } from "../../core/model/materials.ts";
 import { partOf } from "../../core/model/money.ts";
 import type { SpoolRecord } from "../../core/model/workshop-records.ts";
-import { openByKeys } from "../../core/platform/controls.ts";
+import { takeByEnter } from "../../core/platform/controls.ts";
 import { make } from "../../core/platform/elements.ts";
 import { genericLabel, genericPrice } from "../pricing.ts";
 import { chosenSpool, genericChoice, type MaterialChoice, spoolChoice } from "./material-choice.ts";
@@ -41,7 +41,7 @@ export function materialSelect(
     );
   select.append(group("Obecný materiál (průměrná cena)", generic), new Option("＋ Přidat cívku do skladu…", ADD_SPOOL));
   show(chosen);
-  openByKeys(select);
+  takeByEnter(select, { isValue: true });
   select.addEventListener("input", () => {
     const { value } = select;
     if (value === ADD_SPOOL) {
