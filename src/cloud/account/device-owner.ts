@@ -160,7 +160,8 @@ async function askWhose(holder: Holder | undefined, next: Owner): Promise<Answer
   if (before) refused.delete(before.account);
   for (const from of [refused.get(next.account), before]) {
     if (!from || from.account === next.account) continue;
-    refused.set(next.account, from);
+    // The first one was asked when the account was new: it is whose password may be forgotten.
+    if (!refused.has(next.account)) refused.set(next.account, from);
     if (await isJoined(from, next))
       return { coming: { from: from.account, to: next.account, isWhole: isNamesake(from, next) }, refused };
   }
@@ -219,8 +220,8 @@ async function isInUse(waiting: RecordKey): Promise<boolean> {
 async function isJoined(before: Owner, next: Owner): Promise<boolean> {
   const user = isNamesake(before, next) ? "" : before.user;
   const text = user
-    ? `V tomhle zařízení jsou projekty a dílna z účtu „${user}“. Když je spojíš, budou na všech zařízeních, kde se přihlásíš. Jinak se tu odloží a vrátí se, až se sem „${user}“ zase přihlásí heslem nebo záchranným klíčem. Dokud tu nic nemáš, uvidíš tuhle otázku při každém přihlášení.`
-    : "V tomhle zařízení jsou projekty a dílna z jiného účtu. Je-li tvůj a neznáš k němu heslo, zvol Spojit. Patří-li někomu jinému, zvol Odložit: vrátí se, až se sem přihlásí heslem nebo záchranným klíčem. Dokud tu nic nemáš, uvidíš tuhle otázku při každém přihlášení.";
+    ? `V tomhle zařízení jsou projekty a dílna z účtu „${user}“. Když je spojíš, budou na všech zařízeních, kde se přihlásíš. Jinak se tu odloží a vrátí se, až se sem „${user}“ zase přihlásí heslem nebo záchranným klíčem. Když se spleteš, odhlas se a přihlas se znovu, než tu něco vytvoříš.`
+    : "V tomhle zařízení jsou projekty a dílna z jiného účtu. Je-li tvůj a neznáš k němu heslo, zvol Spojit. Patří-li někomu jinému, zvol Odložit: vrátí se, až se sem přihlásí heslem nebo záchranným klíčem. Když se spleteš, odhlas se a přihlas se znovu, než tu něco vytvoříš.";
   // It is mostly another person, who may even have the same name: the bright button leaves everybody their own.
   const join = "Spojit, jsou moje";
   return (await trelmoChoose("Spojit data s tvým účtem?", text, "Odložit, jsou cizí", join)) === join;

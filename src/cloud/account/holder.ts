@@ -27,7 +27,7 @@ export interface Holder {
   readonly settings?: ReadonlyMap<string, string>;
   /** Whose records come along to the next account. */
   readonly coming?: { readonly from: string; readonly to: string; readonly isWhole: boolean } | undefined;
-  /** By account: whose records it was asked about last and hasn't taken along, as long as nothing was made in it here. */
+  /** By account: whose records it was asked about first and hasn't taken along, as long as nothing was made in it here. */
   readonly refused?: ReadonlyMap<string, Owner>;
 }
 
