@@ -2,11 +2,10 @@
 import { notesOf, recordText } from "../../core/model/merge-texts.ts";
 import { joined } from "../../core/model/phrases.ts";
 import { isBookkeeping } from "../../core/model/record-joins.ts";
-import { isLost, Refusal, sentenceOf } from "../../core/model/refusal.ts";
+import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import { raise } from "../../core/platform/page-events.ts";
 import { toast } from "../../core/platform/toast.ts";
 import { createWorkerClient } from "../../core/platform/worker-requests.ts";
-import { readStamps } from "../../core/store/account-records.ts";
 import { homeOfDatabases } from "../../core/store/lost-databases.ts";
 import { regaining } from "../../core/store/projects-db.ts";
 import { showAccount } from "../account/account-panel.ts";
@@ -28,7 +27,6 @@ const MOMENT_MS = 3_000;
 export function schedulePasses(hooks: SyncHooks, ways: Ways) {
   const { work, stop } = startSyncWork();
   let running: { done: Promise<boolean>; ending: AbortController; isOffline: boolean } | undefined;
-  let isUntold = false;
   let afterWrite: ReturnType<typeof setTimeout> | undefined;
   /** Runs as long as a write waits. */
   let atLatest: ReturnType<typeof setTimeout> | undefined;
@@ -67,7 +65,9 @@ export function schedulePasses(hooks: SyncHooks, ways: Ways) {
     let isDone = false;
     try {
       // Other windows have the same databases, and only one of them may sync at a time.
-      const result = await navigator.locks.request("trelmo-sync", { signal }, () => regaining(() => exchange(signal)));
+      const result = await navigator.locks.request("trelmo-sync", { signal }, () =>
+        regaining(() => syncOnce(work, { ...hooks, tellMerge }, signal)),
+      );
       isDone = true;
       if (manual) toast(summary(result));
     } catch (error) {
@@ -81,22 +81,6 @@ export function schedulePasses(hooks: SyncHooks, ways: Ways) {
     }
     showAccount();
     return isDone;
-  }
-
-  /** A pass that has lost its databases may have written what nobody was told of: the next one tells of everything. */
-  async function exchange(signal: AbortSignal): Promise<PassResult> {
-    try {
-      const result = await syncOnce(work, { ...hooks, tellMerge }, signal);
-      if (isUntold) {
-        const held = new Set(hooks.protectedKeys?.());
-        await hooks.afterApply?.([...(await readStamps()).keys()].filter((key) => !held.has(key)));
-        isUntold = held.size > 0;
-      }
-      return result;
-    } catch (error) {
-      isUntold ||= isLost(error);
-      throw error;
-    }
   }
 
   /** Ends a pass at once: from here on it writes nothing, neither records nor its base. */

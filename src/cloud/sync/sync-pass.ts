@@ -19,6 +19,7 @@
 import { currencyOn, PROFILE } from "../../core/model/record-joins.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import type { RecordKey, Records } from "../../core/model/shared-records.ts";
+import { readStamps } from "../../core/store/account-records.ts";
 import {
   readSettingTexts,
   readSettingTimes,
@@ -53,6 +54,9 @@ export interface PassResult {
 
 const ATTEMPTS = 4;
 
+/** Rows may have been written of which nobody was told: a phone can lose its databases, or fall asleep for good, in between. */
+let isUntold = false;
+
 const currencyIn = (texts: SettingTexts) =>
   currencyOn(settingRecords(new Map([[PROFILE, texts.get(PROFILE) ?? null]]))[0]?.[1]);
 
@@ -84,13 +88,20 @@ export async function syncOnce(work: SyncWork, hooks: SyncHooks, signal?: AbortS
     // Once it is changed, prices that come would be taken for amounts in the new one, and nobody would be told.
     const isSameCurrency = () => currencyIn(readSettingTexts()) === currencyIn(settings);
     if (!isSameCurrency()) continue;
-    const merged = await work.merge(hooks.protectedKeys?.() ?? []);
+    const held = hooks.protectedKeys?.() ?? [];
+    const untold = isUntold ? [...(await readStamps()).keys()].filter((key) => !held.includes(key)) : [];
+    isUntold = true;
+    const merged = await work.merge(held);
     mayGoOn();
     const taken = isSameCurrency() ? writeSettingRecords(merged.settings, settings) : [];
     const written = [...merged.written, ...taken];
     for (const key of written) changed.add(key);
     // Shown before anything is sent: if the push fails, the screen must not keep what the device no longer holds.
-    const show = async () => written.length && hooks.afterApply?.(written);
+    const show = async () => {
+      const keys = [...written, ...untold];
+      if (keys.length) await hooks.afterApply?.(keys);
+      isUntold = false;
+    };
     if (taken.length < merged.settings.length) {
       await show();
       continue;
