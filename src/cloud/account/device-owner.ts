@@ -195,6 +195,12 @@ export async function wasHere(key: string): Promise<boolean> {
   return account === lastOwner()?.account || (await isAside(account));
 }
 
+/** Whether the person here has left aside what they were asked about: it may be theirs all the same. */
+export async function hasPutAside(): Promise<boolean> {
+  const holder = await readHolder();
+  return holder?.refused?.has(holder.owner.account) === true;
+}
+
 /** To be called before the login is forgotten: a power cut may bring it back. */
 export async function noteLeaving(): Promise<void> {
   const owner = lastOwner();
@@ -220,8 +226,8 @@ async function isInUse(waiting: RecordKey): Promise<boolean> {
 async function isJoined(before: Owner, next: Owner): Promise<boolean> {
   const user = isNamesake(before, next) ? "" : before.user;
   const text = user
-    ? `V tomhle zařízení jsou projekty a dílna z účtu „${user}“. Když je spojíš, budou na všech zařízeních, kde se přihlásíš. Jinak se tu odloží a vrátí se, až se sem „${user}“ zase přihlásí heslem nebo záchranným klíčem. Když se spleteš, odhlas se a přihlas se znovu, než tu něco vytvoříš.`
-    : "V tomhle zařízení jsou projekty a dílna z jiného účtu. Je-li tvůj a neznáš k němu heslo, zvol Spojit. Patří-li někomu jinému, zvol Odložit: vrátí se, až se sem přihlásí heslem nebo záchranným klíčem. Když se spleteš, odhlas se a přihlas se znovu, než tu něco vytvoříš.";
+    ? `V tomhle zařízení jsou projekty a dílna z účtu „${user}“. Když je spojíš, budou na všech zařízeních, kde se přihlásíš. Jinak se tu odloží a vrátí se, až se sem „${user}“ zase přihlásí heslem nebo záchranným klíčem.`
+    : "V tomhle zařízení jsou projekty a dílna z jiného účtu. Je-li tvůj a neznáš k němu heslo, zvol Spojit. Patří-li někomu jinému, zvol Odložit: vrátí se, až se sem přihlásí heslem nebo záchranným klíčem.";
   // It is mostly another person, who may even have the same name: the bright button leaves everybody their own.
   const join = "Spojit, jsou moje";
   return (await trelmoChoose("Spojit data s tvým účtem?", text, "Odložit, jsou cizí", join)) === join;

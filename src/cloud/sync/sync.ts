@@ -19,7 +19,7 @@ import { normalizeKey } from "../account/account-key.ts";
 import { setupAccountPanel, showAccount } from "../account/account-panel.ts";
 import { type LoginOptions, loginKey, openSpace } from "../account/account-requests.ts";
 import { changeState, forgetAccount, getSyncKey, KEY_STORAGE, storeAccount } from "../account/account-store.ts";
-import { aloneAtLogin, handOver, lastOwner, noteLeaving, wasHere } from "../account/device-owner.ts";
+import { aloneAtLogin, handOver, hasPutAside, lastOwner, noteLeaving, wasHere } from "../account/device-owner.ts";
 import { type FirstWords, leaveWords, takeWords } from "../account/first-words.ts";
 import { tellHosts } from "../account/host-token.ts";
 import { showLoginNotice } from "../account/login-gate.ts";
@@ -44,6 +44,11 @@ export type Sync = ReturnType<typeof setupSync>;
 const LOGGED_OUT = "Odhlášeno. Data v tomto zařízení zůstala.";
 const LOGGED_OUT_UNSENT =
   "Odhlášeno. Data v tomto zařízení zůstala. Poslední změny možná ještě nejsou na ostatních zařízeních: odešlou se, až se tu znovu přihlásíš.";
+/** Whoever has forgotten their password comes with a new account, and may have pressed the bright button. */
+const PUT_ASIDE: MergeNote = {
+  text: "Data, která tu byla před tebou, jsou odložená. Jsou-li přece jen tvoje, odhlas se a přihlas se znovu, než tu něco vytvoříš.",
+  isAlone: true,
+};
 
 export function setupSync(hooks: SyncHooks, openAccount: () => void) {
   const { syncNow, meet, endPass, schedule } = schedulePasses(hooks, { logInAgain, openAccount });
@@ -94,7 +99,8 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
     });
     if (!disputes) return loadAnew();
     if (!isFresh) changeState({ isAwaited: true });
-    const words = { toast: text, login: { isFresh, notes: [...notes, ...notesAbout(disputes)] } };
+    const aside = isFresh && (await hasPutAside()) ? [PUT_ASIDE] : [];
+    const words = { toast: text, login: { isFresh, notes: [...aside, ...notes, ...notesAbout(disputes)] } };
     if (isFirst) {
       shown = lastOwner()?.account;
       void tellHosts();
