@@ -271,7 +271,7 @@ test("logging out keeps the data and works at once, even while the server is sil
   await register(page, name);
   await page.getByRole("button", { name: "Odložit" }).click();
   await page.getByText("Mám ho uložený").click();
-  await expect(page.locator("#merge-notes")).toContainText("odhlas se a přihlas se znovu");
+  await expect(page.getByText("odhlas se a přihlas se znovu")).toBeVisible();
   await openAccount(page);
   await logOut(page);
   await login(page, name);

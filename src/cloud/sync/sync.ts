@@ -8,6 +8,7 @@
 
 import { Refusal } from "../../core/model/refusal.ts";
 import { TO_BE_CONTINUED } from "../../core/platform/dialogs.ts";
+import { byId } from "../../core/platform/elements.ts";
 import { onSettingElsewhere } from "../../core/platform/key-value.ts";
 import { canLoadAnew, loadAnew } from "../../core/platform/load-anew.ts";
 import { raise } from "../../core/platform/page-events.ts";
@@ -44,11 +45,6 @@ export type Sync = ReturnType<typeof setupSync>;
 const LOGGED_OUT = "Odhlášeno. Data v tomto zařízení zůstala.";
 const LOGGED_OUT_UNSENT =
   "Odhlášeno. Data v tomto zařízení zůstala. Poslední změny možná ještě nejsou na ostatních zařízeních: odešlou se, až se tu znovu přihlásíš.";
-/** Whoever has forgotten their password comes with a new account, and may have pressed the bright button. */
-const PUT_ASIDE: MergeNote = {
-  text: "Data, která tu byla před tebou, jsou odložená. Jsou-li přece jen tvoje, odhlas se a přihlas se znovu, než tu něco vytvoříš.",
-  isAlone: true,
-};
 
 export function setupSync(hooks: SyncHooks, openAccount: () => void) {
   const { syncNow, meet, endPass, schedule } = schedulePasses(hooks, { logInAgain, openAccount });
@@ -99,8 +95,7 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
     });
     if (!disputes) return loadAnew();
     if (!isFresh) changeState({ isAwaited: true });
-    const aside = isFresh && (await hasPutAside()) ? [PUT_ASIDE] : [];
-    const words = { toast: text, login: { isFresh, notes: [...aside, ...notes, ...notesAbout(disputes)] } };
+    const words = { toast: text, login: { isFresh, notes: [...notes, ...notesAbout(disputes)] } };
     if (isFirst) {
       shown = lastOwner()?.account;
       void tellHosts();
@@ -197,5 +192,8 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
     setTimeout(() => void syncNow(), AFTER_START_MS);
   }
   void tellHosts();
+  void hasPutAside().then((isAside) => {
+    byId("data-aside").hidden = !isAside;
+  });
   return sync;
 }

@@ -169,9 +169,9 @@ const LEADS = new Map([
 
 /**
  * For a list that acts on what is chosen: keys lead through it, and Enter takes an entry. They don't open it, because some browsers
- * take the marked entry of an open list also when it is left by Escape. Where the list `isValue` of a form, Tab takes it, too.
+ * take the marked entry of an open list also when it is left by Escape. Entries that don't act are chosen at once, as in any list.
  */
-export function takeByEnter(list: HTMLSelectElement, { isValue = false } = {}): void {
+export function takeByEnter(list: HTMLSelectElement, acts: (value: string) => boolean = () => true): void {
   /** What was chosen when the keys began to lead. */
   let before: string | undefined;
 
@@ -179,6 +179,7 @@ export function takeByEnter(list: HTMLSelectElement, { isValue = false } = {}): 
     event.preventDefault();
     before ??= list.value;
     list.selectedIndex = Math.min(Math.max(to, 0), list.length - 1);
+    if (!acts(list.value)) end(true);
   }
 
   function end(isTaken: boolean): void {
@@ -193,7 +194,8 @@ export function takeByEnter(list: HTMLSelectElement, { isValue = false } = {}): 
     const by = LEADS.get(event.key);
     if (event.ctrlKey || event.metaKey) return;
     if (by) lead(event, list.selectedIndex + by);
-    else if (before !== undefined && (event.key === "Enter" || event.key === "Escape")) {
+    // Enter would open it otherwise.
+    else if (event.key === "Enter" || (event.key === "Escape" && before !== undefined)) {
       event.preventDefault();
       end(event.key === "Enter");
     }
@@ -208,7 +210,7 @@ export function takeByEnter(list: HTMLSelectElement, { isValue = false } = {}): 
     lead(event, next >= 0 ? next : first >= 0 ? first : list.selectedIndex);
   });
   list.addEventListener("mousedown", () => end(false));
-  list.addEventListener("blur", () => end(isValue));
+  list.addEventListener("blur", () => end(false));
 }
 
 /** Returns what asks for a file. The same file can be chosen again. */

@@ -41,7 +41,7 @@ export function materialSelect(
     );
   select.append(group("Obecný materiál (průměrná cena)", generic), new Option("＋ Přidat cívku do skladu…", ADD_SPOOL));
   show(chosen);
-  takeByEnter(select, { isValue: true });
+  takeByEnter(select, (value) => value === ADD_SPOOL);
   select.addEventListener("input", () => {
     const { value } = select;
     if (value === ADD_SPOOL) {
