@@ -67,11 +67,11 @@ test("G-code goes to the printer in the network, whose key no script can read fr
   // Somebody has chosen another default printer on their own device: the address is still that of the first one.
   await opener.click();
   const other = "G-code je pro tiskárnu Velká, tahle adresa ale dosud patřila tiskárně Kulatá.";
-  for (const [id, name, url, question] of [
-    [2, "Velká", "http://printer.test", other],
-    [2, "Velká", "HTTP://Printer.test/", "patřila tiskárně Kulatá."],
-    [3, "Kulatá", "http://printer.test", "patřila tiskárně Kulatá."],
-    [1, "Renamed", "http://printer.test", "skoro nemá na čem stát"],
+  for (const [id, name, nozzle, url, question] of [
+    [2, "Velká", 0.4, "http://printer.test", other],
+    [2, "Velká", 0.4, "HTTP://Printer.test/", "patřila tiskárně Kulatá."],
+    [3, "Kulatá", 0.6, "http://printer.test", "patřila tiskárně Kulatá."],
+    [1, "Renamed", 0.6, "http://printer.test", "skoro nemá na čem stát"],
   ] as const) {
     await page.evaluate((printer) => localStorage.setItem("trelmo-active-printer", JSON.stringify(printer)), {
       id,

@@ -37,10 +37,7 @@ declare module "../core/platform/page-events.ts" {
 const materialsOnOffer = () =>
   [...PRINTABLE_MATERIALS].sort(([, a], [, b]) => Number(a.isDelicate) - Number(b.isDelicate)).map(([code]) => code);
 
-interface PrintHost extends SendingHost, SlicerHost, Pick<Session, "loadWith"> {
-  /** Brings what the other devices have sent by now. */
-  meetDevices(): Promise<unknown>;
-}
+interface PrintHost extends SendingHost, SlicerHost, Pick<Session, "loadWith"> {}
 
 /** Returns what other rooms ask of it: its slicer, and whether a file prints without supports. */
 export function setupPrint(host: PrintHost): { openSlicer: OpenSlicer; checkSupports: CheckSupports } {

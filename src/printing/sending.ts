@@ -19,6 +19,8 @@ import { onPrinter } from "./slicer/slice-settings.ts";
 
 export interface SendingHost extends Pick<Session, "getProject" | "toast"> {
   readonly editor: FullEditor;
+  /** Brings what the other devices have sent by now. */
+  meetDevices(): Promise<unknown>;
 }
 
 interface Sending {
@@ -78,6 +80,8 @@ export async function sendToNetworkPrinter(
   const { getProject, toast } = host;
   const project = getProject();
   if (!project) return;
+  await host.meetDevices();
+  await host.editor.whenReady(signal);
   // Other devices may choose another one meanwhile.
   const printer = loadActivePrinter();
   const sliced = await sliceForPrinter(host, material, { signal });
@@ -112,12 +116,15 @@ export async function sendToNetworkPrinter(
   else toast(isWaiting ? "G-code je v tiskárně, ale tisk nezačal. Spusť ho na ní." : "Odesláno – tisk se spouští.");
 }
 
+/** What a person tells printers apart by. */
+const SEEN = ["name", "bedX", "bedY", "bedZ", "nozzle"] as const;
+
 /** The address belongs to this device, the default printer to everybody in the workshop. */
 function otherPrinter(address: string, printer: ActivePrinter | undefined): string | undefined {
   const before = printerAt(address);
-  if (!before || !printer) return undefined;
-  // Earlier versions kept no id.
-  if (before.id && printer.id ? before.id === printer.id : before.name === printer.name) return undefined;
+  if (!before || !printer || before.id === printer.id) return undefined;
+  // It was deleted and added again, or noted by an earlier version, which kept no id.
+  if (SEEN.every((field) => before[field] === printer[field])) return undefined;
   return `G-code je pro tiskárnu ${printer.name}, tahle adresa ale dosud patřila tiskárně ${before.name}. Když ho pošleš, dostane ho ta, která na ní je. Výchozí tiskárnu dílny změníš v Nastavení → Tiskárny.`;
 }
 

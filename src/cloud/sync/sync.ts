@@ -192,8 +192,12 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
     setTimeout(() => void syncNow(), AFTER_START_MS);
   }
   void tellHosts();
-  void hasPutAside().then((isAside) => {
-    byId("data-aside").hidden = !isAside;
-  });
+  void hasPutAside().then(
+    (isAside) => {
+      byId("data-aside").hidden = !isAside;
+    },
+    // Whoever opens the databases says what is wrong with them.
+    () => {},
+  );
   return sync;
 }

@@ -1,6 +1,5 @@
 /** Controls that forms and lists share. */
 import { layerHeights } from "../model/nozzle.ts";
-import { fold } from "../model/text-search.ts";
 import { button, byId, input, make, onSubmit } from "./elements.ts";
 import { markTabs } from "./tabs.ts";
 
@@ -174,12 +173,28 @@ const LEADS = new Map([
 export function takeByEnter(list: HTMLSelectElement, acts: (value: string) => boolean = () => true): void {
   /** What was chosen when the keys began to lead. */
   let before: string | undefined;
+  let typed = "";
+  let typedAt = -Infinity;
+  const isTyping = ({ timeStamp }: KeyboardEvent) => timeStamp - typedAt < 1000;
 
   function lead(event: KeyboardEvent, to: number): void {
     event.preventDefault();
     before ??= list.value;
     list.selectedIndex = Math.min(Math.max(to, 0), list.length - 1);
     if (!acts(list.value)) end(true);
+  }
+
+  /** To the next entry that begins with what is being typed, as in any list; the same letter again leads on. */
+  function type(event: KeyboardEvent): void {
+    typed = (isTyping(event) ? typed : "") + event.key.toLowerCase();
+    typedAt = event.timeStamp;
+    const isOneLetter = new Set(typed).size === 1;
+    const start = isOneLetter ? typed.slice(0, 1) : typed;
+    const from = list.selectedIndex + (isOneLetter ? 1 : 0);
+    const entries = [...list.options].map(({ text }) => text.toLowerCase().startsWith(start));
+    const next = entries.indexOf(true, from);
+    const at = next < 0 ? entries.indexOf(true) : next;
+    lead(event, at < 0 ? list.selectedIndex : at);
   }
 
   function end(isTaken: boolean): void {
@@ -193,7 +208,8 @@ export function takeByEnter(list: HTMLSelectElement, acts: (value: string) => bo
   list.addEventListener("keydown", (event) => {
     const by = LEADS.get(event.key);
     if (event.ctrlKey || event.metaKey) return;
-    if (by) lead(event, list.selectedIndex + by);
+    if (event.key === " " && isTyping(event)) type(event);
+    else if (by) lead(event, list.selectedIndex + by);
     // Enter would open it otherwise.
     else if (event.key === "Enter" || (event.key === "Escape" && before !== undefined)) {
       event.preventDefault();
@@ -202,12 +218,7 @@ export function takeByEnter(list: HTMLSelectElement, acts: (value: string) => bo
   });
   // A letter may take two keys.
   list.addEventListener("keypress", (event) => {
-    if (event.key.length > 1) return;
-    const entries = [...list.options].map(({ text }) => fold(text));
-    const isNamed = (text: string) => text.startsWith(fold(event.key));
-    const next = entries.findIndex((text, at) => at > list.selectedIndex && isNamed(text));
-    const first = entries.findIndex(isNamed);
-    lead(event, next >= 0 ? next : first >= 0 ? first : list.selectedIndex);
+    if (event.key.length === 1) type(event);
   });
   list.addEventListener("mousedown", () => end(false));
   list.addEventListener("blur", () => end(false));

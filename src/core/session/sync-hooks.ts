@@ -43,4 +43,4 @@ export async function refreshLists(session: Session, keys: readonly string[]): P
  */
 export const isInHand = (session: Session): boolean =>
   session.screen() === "editor" &&
-  document.querySelector("#viewport :active, dialog[open]:not(#print-dialog, #export-dialog, #slicer-dialog)") !== null;
+  document.querySelector("#viewport :active, dialog[open]:not(#print-dialog, #export-dialog)") !== null;

@@ -156,9 +156,6 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
   };
   slider.oninput = showLayer;
   on("zelvorn:sharpness", showLayer);
-  on("zelvorn:document-came", () => {
-    if (box.open) void slice();
-  });
   button("slicer-download").onclick = () => {
     if (!last) return;
     // On a phone the checks may lie out of sight.
