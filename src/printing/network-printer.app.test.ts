@@ -76,6 +76,7 @@ test("G-code goes to the printer in the network, whose key no script can read fr
     await page.evaluate((printer) => localStorage.setItem("trelmo-active-printer", JSON.stringify(printer)), {
       id,
       name,
+      nozzle,
       bedX: 50,
       bedY: 50,
       bedZ: 120,
