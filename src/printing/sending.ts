@@ -122,8 +122,9 @@ const SEEN = ["name", "bedX", "bedY", "bedZ", "nozzle"] as const;
 /** The address belongs to this device, the default printer to everybody in the workshop. */
 function otherPrinter(address: string, printer: ActivePrinter | undefined): string | undefined {
   const before = printerAt(address);
-  if (!before || !printer || before.id === printer.id) return undefined;
-  // It was deleted and added again, or noted by an earlier version, which kept no id.
+  // Earlier versions kept no id, and may still run in another window.
+  if (!before || !printer || (before.id ?? before.name) === (printer.id ?? printer.name)) return undefined;
+  // It was deleted and added again, or got its id since.
   if (SEEN.every((field) => before[field] === printer[field])) return undefined;
   return `G-code je pro tiskárnu ${printer.name}, tahle adresa ale dosud patřila tiskárně ${before.name}. Když ho pošleš, dostane ho ta, která na ní je. Výchozí tiskárnu dílny změníš v Nastavení → Tiskárny.`;
 }

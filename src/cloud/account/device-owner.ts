@@ -160,7 +160,7 @@ async function askWhose(holder: Holder | undefined, next: Owner): Promise<Answer
   if (before) refused.delete(before.account);
   for (const from of [refused.get(next.account), before]) {
     if (!from || from.account === next.account) continue;
-    // The first one was asked when the account was new: it is whose password may be forgotten.
+    // The question that an account got when it was new is the one that a forgotten password leads to.
     if (!refused.has(next.account)) refused.set(next.account, from);
     if (await isJoined(from, next))
       return { coming: { from: from.account, to: next.account, isWhole: isNamesake(from, next) }, refused };

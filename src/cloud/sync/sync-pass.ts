@@ -54,7 +54,7 @@ export interface PassResult {
 
 const ATTEMPTS = 4;
 
-/** Rows may have been written of which nobody was told: a phone can lose its databases, or fall asleep for good, in between. */
+/** Rows may have been written of which nobody was told: a phone can lose its databases in between. */
 let isUntold = false;
 
 const currencyIn = (texts: SettingTexts) =>
