@@ -83,8 +83,11 @@ test("the masked key is masked for a screen reader and in high contrast, too", a
   await expect(key).toHaveCSS("color", "rgba(0, 0, 0, 0)");
   const panel = page.locator("#sync-linked");
   expect(await panel.ariaSnapshot()).not.toContain("KX-");
-  await page.click("#sync-key-toggle");
-  expect(await panel.ariaSnapshot()).toContain("KX-");
+  // Each sync that ends masks it again.
+  await expect(async () => {
+    await page.click("#sync-key-toggle");
+    expect(await panel.ariaSnapshot()).toContain("KX-");
+  }).toPass();
 });
 
 test("an address that isn't encrypted lets nobody in, and says why", async ({ openDevice }) => {
