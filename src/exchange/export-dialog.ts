@@ -180,6 +180,9 @@ export function setupExportDialog(host: ExportHost): void {
   on("zelvorn:document-came", () => {
     if (box.open) showModel();
   });
+  on("zelvorn:printer-came", () => {
+    if (box.open) void readModel();
+  });
   // What leads elsewhere from here takes the place of this dialog.
   box.addEventListener("click", ({ target }) => {
     if ((target as Element).closest("[data-command]")) box.close();

@@ -88,6 +88,16 @@ test("G-code goes to the printer in the network, whose key no script can read fr
     await doubt.getByRole("button", { name: "Zrušit" }).click();
     await expect(send).toBeEnabled();
   }
+  // What an earlier version sent to was noted without an id. A printer whose nozzle was changed since is the same one.
+  await page.evaluate(() => {
+    const printer = { name: "Kulatá", nozzle: 0.4, bedX: 50, bedY: 50, bedZ: 120 };
+    localStorage.setItem("trelmo-printer-at", JSON.stringify({ "http://printer.test": printer }));
+    const now = { ...printer, id: 3, nozzle: 0.6, isDelta: true };
+    localStorage.setItem("trelmo-active-printer", JSON.stringify(now));
+  });
+  await send.click();
+  await expect(doubt).toContainText("skoro nemá na čem stát");
+  await doubt.getByRole("button", { name: "Zrušit" }).click();
   expect(sent).toHaveLength(3);
   await page.keyboard.press("Escape");
 

@@ -37,7 +37,10 @@ declare module "../core/platform/page-events.ts" {
 const materialsOnOffer = () =>
   [...PRINTABLE_MATERIALS].sort(([, a], [, b]) => Number(a.isDelicate) - Number(b.isDelicate)).map(([code]) => code);
 
-interface PrintHost extends SendingHost, SlicerHost, Pick<Session, "loadWith"> {}
+interface PrintHost extends SendingHost, SlicerHost, Pick<Session, "loadWith"> {
+  /** Brings what the other devices have sent by now. */
+  meetDevices(): Promise<unknown>;
+}
 
 /** Returns what other rooms ask of it: its slicer, and whether a file prints without supports. */
 export function setupPrint(host: PrintHost): { openSlicer: OpenSlicer; checkSupports: CheckSupports } {
@@ -72,6 +75,9 @@ export function setupPrint(host: PrintHost): { openSlicer: OpenSlicer; checkSupp
   on("zelvorn:document-came", () => {
     if (!getProject()) close();
     else if (box.open) void check();
+  });
+  on("zelvorn:printer-came", () => {
+    if (box.open) void check();
   });
 
   function showChecks(supports: readonly CheckRow[]): void {

@@ -19,8 +19,6 @@ import { onPrinter } from "./slicer/slice-settings.ts";
 
 export interface SendingHost extends Pick<Session, "getProject" | "toast"> {
   readonly editor: FullEditor;
-  /** Brings what the other devices have sent by now. */
-  meetDevices(): Promise<unknown>;
 }
 
 interface Sending {
@@ -80,8 +78,6 @@ export async function sendToNetworkPrinter(
   const { getProject, toast } = host;
   const project = getProject();
   if (!project) return;
-  await host.meetDevices();
-  await host.editor.whenReady(signal);
   // Other devices may choose another one meanwhile.
   const printer = loadActivePrinter();
   const sliced = await sliceForPrinter(host, material, { signal });
@@ -122,8 +118,10 @@ const SEEN = ["name", "bedX", "bedY", "bedZ", "nozzle"] as const;
 /** The address belongs to this device, the default printer to everybody in the workshop. */
 function otherPrinter(address: string, printer: ActivePrinter | undefined): string | undefined {
   const before = printerAt(address);
+  if (!before || !printer) return undefined;
   // Earlier versions kept no id, and may still run in another window.
-  if (!before || !printer || (before.id ?? before.name) === (printer.id ?? printer.name)) return undefined;
+  const by = before.id === undefined || printer.id === undefined ? "name" : "id";
+  if (before[by] === printer[by]) return undefined;
   // It was deleted and added again, or got its id since.
   if (SEEN.every((field) => before[field] === printer[field])) return undefined;
   return `G-code je pro tiskárnu ${printer.name}, tahle adresa ale dosud patřila tiskárně ${before.name}. Když ho pošleš, dostane ho ta, která na ní je. Výchozí tiskárnu dílny změníš v Nastavení → Tiskárny.`;

@@ -9,6 +9,7 @@ import type { PrinterRecord, QuoteRecord, SpoolRecord, WorkshopRecords } from ".
 import { saveActivePrinter } from "../core/platform/active-printer.ts";
 import { byId } from "../core/platform/elements.ts";
 import { readFields, writeSetting } from "../core/platform/key-value.ts";
+import { raise } from "../core/platform/page-events.ts";
 import { lasting } from "../core/store/local-db.ts";
 import { withOtherWindow } from "../core/store/other-window.ts";
 import { regaining } from "../core/store/projects-db.ts";
@@ -42,9 +43,12 @@ export function createWorkshop() {
   /** Reads what has changed, or everything, and shows it. One reading follows the other: the last one shows the latest state. */
   function refresh(changes = EVERYTHING): Promise<void> {
     const turn = reading.then(async () => {
+      const before = JSON.stringify(defaultPrinter(lists.printers));
       lists = await regaining(async () => readChanged(await database(), lists, isCurrent ? changes : EVERYTHING));
       isLoaded = isCurrent = true;
-      saveActivePrinter(defaultPrinter(lists.printers));
+      const printer = defaultPrinter(lists.printers);
+      saveActivePrinter(printer);
+      if (JSON.stringify(printer) !== before) raise("zelvorn:printer-came");
       showFiltered(stillOffered(filters, lists.spools));
     });
     reading = turn.catch(() => {

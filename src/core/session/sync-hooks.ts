@@ -7,6 +7,8 @@ declare module "../platform/page-events.ts" {
     "trelmo-sync-applied": { keys: readonly string[] };
     /** Another document is open, none, or what another device has made of this one. */
     "zelvorn:document-came": undefined;
+    /** The workshop's default printer is another one now, or has changed. */
+    "zelvorn:printer-came": undefined;
   }
 }
 
@@ -37,10 +39,9 @@ export async function refreshLists(session: Session, keys: readonly string[]): P
   if (keys.some((key) => key.startsWith("l:"))) await session.refresh("library").catch(() => {});
 }
 
-/**
- * A part that is being dragged, or worked on in a dialog such as sculpting, must not be exchanged meanwhile. Whoever prints
- * or exports it wants the newest one.
- */
+/** What of the editor has a part in hand. Whoever prints or exports it wants the newest one, until they have said so. */
+const IN_HAND = "#viewport :active, dialog[open]:not(#print-dialog, #export-dialog), #print-send[aria-busy]";
+
+/** A part that is being dragged, sent to a printer, or worked on in a dialog such as sculpting, must not be exchanged meanwhile. */
 export const isInHand = (session: Session): boolean =>
-  session.screen() === "editor" &&
-  document.querySelector("#viewport :active, dialog[open]:not(#print-dialog, #export-dialog)") !== null;
+  session.screen() === "editor" && document.querySelector(IN_HAND) !== null;
