@@ -2,7 +2,6 @@
 import "./designers.css";
 import type { CreateCadClient } from "../cad/cad-interface.ts";
 import { sentenceOf } from "../core/model/refusal.ts";
-import { takeByEnter } from "../core/platform/controls.ts";
 import { openDialog, TO_BE_CONTINUED } from "../core/platform/dialogs.ts";
 import { button, byId, dialog, onPress, onSubmit, select, showFields } from "../core/platform/elements.ts";
 import { beginWork, typingIsDone } from "../core/session/typed-work.ts";
@@ -192,7 +191,6 @@ export function setupConfigurator(host: ConfiguratorHost): void {
 
   const openers = { ...DESIGNS, "box-open": { box: box.design }, "drawer-open": { drawer: drawer.design } };
   for (const [opener, designs] of Object.entries(openers)) button(opener).onclick = () => open(designs);
-  takeByEnter(picker);
   byId("design-form").oninput = ({ target }) => {
     if (target === picker) setDesign(collection[picker.value]);
     else update();

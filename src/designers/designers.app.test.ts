@@ -96,7 +96,8 @@ test("trays of a drawer are joined, divided and packed with their plan", async (
 
 test("a household part is picked from its collection", async ({ page }) => {
   const box = await openDesign(page, "Vybrat šablonu", "Háček na dveře");
-  await box.getByLabel("Šablona").selectOption("Kabelová příchytka");
+  // By keys alone, as in any list whose entry stays chosen.
+  await box.getByLabel("Šablona").press("ArrowDown");
   await expect(page.getByRole("dialog", { name: "Kabelová příchytka" }).getByText("27,8 × 12 × 10,6 mm")).toBeVisible();
 });
 

@@ -9,7 +9,7 @@ import { hashRecord } from "../../core/model/record-hash.ts";
 import { sentenceOf } from "../../core/model/refusal.ts";
 import { readyToPrint, spoolPct } from "../../core/model/stock-rules.ts";
 import type { NewRecord, QuoteJob, QuoteRecord, SpoolRecord } from "../../core/model/workshop-records.ts";
-import { fieldsOf, filePicker, offer, option, takeByEnter } from "../../core/platform/controls.ts";
+import { fieldsOf, filePicker, offer, option } from "../../core/platform/controls.ts";
 import { button, byId, onPress, ownFilament, select, showFields } from "../../core/platform/elements.ts";
 import { wantedIn } from "../../core/platform/number-field.ts";
 import { raise } from "../../core/platform/page-events.ts";
@@ -217,7 +217,6 @@ export function setupCalculator({ stock, documents }: CalculatorHost) {
     rates.fillPrinter();
     renderPrice();
   });
-  takeByEnter(projectPicker);
   projectPicker.addEventListener("change", () => {
     const [project] = projectPicker.selectedOptions;
     if (!project?.value) return;

@@ -5,7 +5,7 @@ import { Refusal } from "../../core/model/refusal.ts";
 import { spoolPct, withUse } from "../../core/model/stock-rules.ts";
 import type { ListedProject } from "../../core/model/types.ts";
 import type { NewRecord, PrintLogRecord, PrintStatus, QuoteRecord } from "../../core/model/workshop-records.ts";
-import { fieldsOf, option, takeByEnter } from "../../core/platform/controls.ts";
+import { fieldsOf, option } from "../../core/platform/controls.ts";
 import { openDialog } from "../../core/platform/dialogs.ts";
 import { byId, dialog, make, ownFilament, select } from "../../core/platform/elements.ts";
 import { run } from "../../core/platform/work-queue.ts";
@@ -60,7 +60,6 @@ export function setupLogDialog(
 
   fields.onChange("spool", showPct);
   fields.onChange("status", showResult);
-  takeByEnter(source);
   // The first choice is to type it in: what stands there stays.
   source.addEventListener("change", () => {
     known = listed;
