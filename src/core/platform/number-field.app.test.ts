@@ -148,6 +148,18 @@ usualTest(
   },
 );
 
+usualTest("a dead key that was hit before a digit adds no digits", async ({ page }) => {
+  await goTo(page, "designer");
+  await page.locator("#designer-qr-open").click();
+  await page.locator("#designer-qr-dialog [role=tab][value=payment]").click();
+  const keys = await page.context().newCDPSession(page);
+  await page.locator("#qr-amount").click();
+  await keys.send("Input.imeSetComposition", { text: "´", selectionStart: 1, selectionEnd: 1 });
+  await keys.send("Input.insertText", { text: "´5" });
+  await page.keyboard.type("0");
+  await expect(page.locator("#qr-amount")).toHaveValue("50");
+});
+
 for (const [language, test] of [
   ["Czech", usualTest],
   ["English", testInEnglishBrowser],

@@ -206,7 +206,7 @@ function typeNumber(event: InputEvent, at: Visit, entry: Entry): void {
   } else {
     const marked = plainNumber(String(getSelection()));
     const before = entry.signed && !marked ? entry.signed : marked === at.field.value ? "" : undefined;
-    const text = typedText(at.field, entry, plainNumber(data)).replace(".", ownSign);
+    const text = typedText(at.field, entry, plainNumber(data), event.cancelable).replace(".", ownSign);
     const signed = before === undefined || text === "++" ? undefined : before + (text && data.trim());
     const grouped = text && groupedNumber(signed ?? "", isEnglish);
     if (grouped || text !== data) {
@@ -232,15 +232,15 @@ function insert(text: string): void {
  * What comes into the field for this: not the field's own unit. Where the browser would leave out what makes another number of
  * it, the field becomes unreadable, and so is refused like every other text that is no number.
  */
-function typedText(field: TextField, entry: Entry, text: string): string {
+function typedText(field: TextField, entry: Entry, text: string, isOurs: boolean): string {
   const marked = String(getSelection());
   entry.typed = (marked ? "" : (entry.typed ?? field.value)) + text;
   // The browser would leave letters out, and take the marked digits along.
   if (marked && plainNumber(marked) !== field.value && !/[\d\s.,e+-]/i.test(text)) return "++";
   const refusal = refusalOf(field, entry.typed, true);
   if (!refusal) {
-    // Safari would keep the words before a number, and then read none.
-    const [words] = /^[^\d.,e+-]*/i.exec(entry.typed) ?? [""];
+    // Safari would keep the words before a number, and then read none. What a dead key composes comes in anyway, and would do so twice.
+    const [words] = (isOurs && /^[^\d.,e+-]*/i.exec(entry.typed)) || [""];
     const from = Math.max(0, words.length - (entry.typed.length - text.length));
     return text.slice(from, text.length - Math.min(text.length, unitAfter(entry.typed).length));
   }
