@@ -381,6 +381,14 @@ test("the next person on a device doesn't get the last person's data, which are 
   await expect(pc.locator("#projects-screen")).toBeVisible();
   await expect(otherWindow.locator("#projects-screen"), "it begins anew, too").toBeVisible();
   for (const page of [pc, otherWindow]) expect(await everything(page)).not.toMatch(/Její (krabička|zákazník)/);
+  const wayBack = pc.getByText("odhlas se a přihlas se znovu");
+  await expect(wayBack).toBeVisible();
+  await goTo(pc, "stock");
+  await pc.click("[data-print-tab=spools]");
+  await pc.fill("#extras-form [name=name]", "Magnet");
+  await pc.press("#extras-form [name=name]", "Enter");
+  await goTo(pc, "projects");
+  await expect(wayBack, "it closes with the first thing made here").toBeHidden();
   await createProject(pc, "Jeho držák");
   await expect(projects(otherWindow)).toContainText("Jeho držák");
   await otherWindow.close();

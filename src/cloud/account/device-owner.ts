@@ -195,10 +195,10 @@ export async function wasHere(key: string): Promise<boolean> {
   return account === lastOwner()?.account || (await isAside(account));
 }
 
-/** Whether the person here has left aside what they were asked about: it may be theirs all the same. */
+/** Whether the person here has left aside what they were asked about, and will be asked again: it may be theirs all the same. */
 export async function hasPutAside(): Promise<boolean> {
   const holder = await readHolder();
-  return holder?.refused?.has(holder.owner.account) === true;
+  return holder?.refused?.has(holder.owner.account) === true && !(await isInUse(waitingRecord()));
 }
 
 /** To be called before the login is forgotten: a power cut may bring it back. */

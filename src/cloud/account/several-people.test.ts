@@ -18,7 +18,7 @@ import { openProjectsDb } from "../../core/store/projects-db.ts";
 import { readSecret, writeSecret } from "../../core/store/secrets.ts";
 import type { SyncBase } from "../sync/sync-base.ts";
 import { forgetAccount, getSyncKey } from "./account-store.ts";
-import { handOver, noteLeaving, recoverOwner } from "./device-owner.ts";
+import { handOver, hasPutAside, noteLeaving, recoverOwner } from "./device-owner.ts";
 
 const answer = vi.hoisted(() => ({ next: "Odložit" }));
 vi.mock("../../core/platform/dialogs.ts", () => ({
@@ -286,6 +286,7 @@ test("whoever has put aside what was theirs is asked at each login until they ma
     expect(await logIn(next, "Odložit")).toEqual([]);
     expect(await logIn(forgotten, "Odložit")).toEqual(["Anna 1"]);
     expect(await logIn(third, "Odložit")).toEqual(["Boris 1"]);
+    expect(await hasPutAside(), "nobody will be asked again").toBe(false);
     await applyLocal([{ key: "p:1" }]);
     expect(await logIn(next, "Spojit"), "Anna has been back").toEqual([]);
   }));

@@ -11,7 +11,7 @@ import { TO_BE_CONTINUED } from "../../core/platform/dialogs.ts";
 import { byId } from "../../core/platform/elements.ts";
 import { onSettingElsewhere } from "../../core/platform/key-value.ts";
 import { canLoadAnew, loadAnew } from "../../core/platform/load-anew.ts";
-import { raise } from "../../core/platform/page-events.ts";
+import { on, raise } from "../../core/platform/page-events.ts";
 import { toast } from "../../core/platform/toast.ts";
 import { keepUnfinished } from "../../core/platform/unfinished.ts";
 import type { MergeNote } from "../../core/screens/merge-notes.ts";
@@ -192,12 +192,15 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
     setTimeout(() => void syncNow(), AFTER_START_MS);
   }
   void tellHosts();
-  void hasPutAside().then(
-    (isAside) => {
-      byId("data-aside").hidden = !isAside;
-    },
+  const aside = byId("data-aside");
+  const showAside = async () => {
     // Whoever opens the databases says what is wrong with them.
-    () => {},
-  );
+    aside.hidden = !(await hasPutAside().catch(() => false));
+  };
+  void showAside();
+  // The first record of their own closes the way back.
+  const followRecords = () => aside.hidden || showAside();
+  on("trelmo-local-change", followRecords);
+  on("trelmo-sync-applied", followRecords);
   return sync;
 }
